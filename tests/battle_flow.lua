@@ -69,10 +69,7 @@ function Scenarios.win()
     end, receivedEvents)
     while not receivedEvents.OpenBattleResultUI do
         frame = frame + 1
-        if frame % 100 == 1 then
-            hero:ExitBuff(Invulnerable)  -- renewed, because the death of a boss ends it
-            hero:AddBuff(Invulnerable)
-        end
+        if frame % 100 == 1 then hero:AddBuff(Invulnerable) end  -- restarts its time
         UI.Root.steered = {math.cos(frame / 25), math.sin(frame / 25)}
         if takeFirstSkill() then choices = choices + 1 end
         coroutine.yield()

@@ -349,12 +349,35 @@ TEST_F(BattleTest, PetFollowsTheHero) {
         EXPECT_LT(distance(), 1.3f);
     }
 
+    const Vec3 start = pet.Pos();
+    battle.monster(1, {}).SetPos(start + Vec3{0.7f, 0, 0});
+    for (const auto& [checkCollider, moved] : {std::pair(true, 0.0f), {false, 0.2f}}) {
+        pet.MoveOffset({0.2f, 0, 0}, 0, checkCollider);
+        EXPECT_NEAR(pet.Pos().x - start.x, moved, 0.001f);
+    }
+
     int32_t damage = 1'000'000;
     pet.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1);
     EXPECT_THAT(units.mTeamLst, testing::ElementsAre(&hero));
     frames(6, 0.1f);
     EXPECT_FALSE(pet.object().active());
+}
+
+/// A hidden pet returns to the start position in its tree. Showing a unit again keeps the variables of its tree.
+TEST_F(BattleTest, HiddenUnitsKeepTheirTree) {
+    static const TreeDefinition tree(1020, "BTSelector \"root\"\n  CheckOwnUnit", {{"initPos", Vec3{3, 0, 4}}});
+    battle.unit(4, "LogicPet", "UnitRender", "Partner");
+    battle.row<PetConfig>({{"id", "1"}, {"modelId", "4"}, {"ai", "1020"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1020"}, {"moveDis", "2"}});
+    battle.hero();
+    LogicUnit& pet = *UnitMgr::GetInstance().AddPet(1);
+    pet.Hide();
+    EXPECT_EQ(pet.Pos(), Vec3(3, 0, 4));
+    LogicMonster& monster = battle.monster(3, {5, 0, 0});
+    monster.SetBTVariableValue("moveDis", 7.0f);
+    monster.Show();
+    EXPECT_EQ(std::get<float>(monster.mBTree->find("moveDis")->value), 7);
 }
 
 TEST_F(BattleTest, EveryBehaviourTreeCanBeBuilt) {

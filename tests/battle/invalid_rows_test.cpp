@@ -50,6 +50,17 @@ TEST_F(BattleTest, MissingRowsAreLoggedAndSkipped) {
     EXPECT_GT(damageTaken(monster), 0);
 }
 
+/// An invalid list of monsters spawns nothing, but the battle starts.
+TEST_F(BattleTest, InvalidMonsterListsAreLogged) {
+    int32_t id = 0;
+    for (const char* lists : {"[1,2]", "[[1", "[[{}]]", "7"}) {
+        battle.row<MapConfig>({{"id", std::to_string(++id)}, {"normalmonsters", lists}});
+        problems.clear();
+        UnitMgr::GetInstance().mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(id));
+        EXPECT_THAT(problems, ElementsAre(HasSubstr(lists)));
+    }
+}
+
 /// The id 0 in a cell means none.
 TEST_F(BattleTest, RowIdZeroIsIgnored) {
     battle.hero();

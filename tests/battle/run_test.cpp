@@ -64,7 +64,8 @@ TEST_F(RunTest, EachPauseStopsItsOwnClocks) {
         pause();
         const float time = game.mTime, clock = GameConsts::sTime, age = flames.age;
         frames(5, 0.1f);
-        return std::string(game.mTime > time ? "time " : "") + (GameConsts::sTime > clock ? "clock " : "") + (flames.age > age ? "flames" : "");
+        return std::string(game.mTime > time ? "time " : "") + (GameConsts::sTime > clock ? "clock " : "") +
+               (flames.age > age ? "flames" : "");
     };
     EXPECT_EQ(runningClocks([&] { game.PauseLogic(true); }), "time flames");
     EXPECT_EQ(runningClocks([&] { game.SetPauseGame(true); }), "");
@@ -174,6 +175,48 @@ TEST_F(RunTest, BossesCanSpawnOutsideTheirPhase) {
     EXPECT_TRUE(UnitMgr::GetInstance().mMonsterLst.empty());
 }
 
+/// While a boss dies, the hero is invincible and stands still. Buffs with these effects keep their own time.
+TEST_F(RunTest, BuffsOutlastTheDeathOfABoss) {
+    battle.row<MapConfig>({{"id", "1"}});
+    UnitMgr::GetInstance().mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(1));
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffInvincible)}, {"time", "3"}});
+    battle.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffDizzy)}, {"time", "3"}});
+    battle.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::BuffInvincible)}, {"time", "0.25"}});
+    LogicHero& hero = battle.hero();
+    const auto invincibleAndStopped = [&] {
+        frames(14, 0.1f);
+        return (hero.Invincilbe() ? 2 : 0) + (hero.CanLogic() ? 0 : 1);
+    };
+    for (const auto& [buffs, expected] : {std::pair(std::vector{1, 2}, "3330"), {{3}, "3000"}}) {
+        for (const int32_t id : buffs) hero.AddBuff(id);
+        battle.monster(2, {5, 0, 5}).mData->SetHP(0);
+        EXPECT_EQ(countPerFrame(4, invincibleAndStopped), expected);
+    }
+}
+
+/// Every attempt to add a buff updates the display, even if there is no such buff.
+TEST_F(RunTest, AddedBuffsUpdateTheDisplay) {
+    LogicHero& hero = battle.hero();
+    const auto updates = count(GameEvent::UpdateBuff);
+    hero.AddBuff(0);
+    EXPECT_EQ(*updates, 1);
+}
+
+/// A boss removes all other monsters, even a totem, which cannot be killed.
+TEST_F(RunTest, BossesAppearOnAnEmptyField) {
+    battle.unit(4, "LogicTuTengMonster", "MonsterRender", "Monster");
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}});
+    battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
+    MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
+    UnitMgr::GetInstance().mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
+    battle.hero();
+    const SceneObject &monster = battle.monster(1, {5, 0, 5}).object(), &totem = battle.monster(3, {5, 0, 0}).object();
+    UnitMgr::GetInstance().mSpawner.BornBossMonsters();
+    frames(10, 0.1f);
+    EXPECT_FALSE(monster.active());
+    EXPECT_FALSE(totem.active());
+}
+
 TEST_F(RunTest, HeroesSlideAlongWalls) {
     const float diagonal = std::sqrt(0.5f);
     const struct {
@@ -195,7 +238,8 @@ TEST_F(RunTest, HeroesSlideAlongWalls) {
         hero.SetPos({});
         hero.SetMoveDirect(direction);
         hero.Move(0.5f);
-        EXPECT_LT(length(hero.Pos() - moved * 0.5f), 0.01f) << direction.x << " " << direction.z << ": " << hero.Pos().x << " " << hero.Pos().z;
+        EXPECT_LT(length(hero.Pos() - moved * 0.5f), 0.01f)
+            << direction.x << " " << direction.z << ": " << hero.Pos().x << " " << hero.Pos().z;
     }
 }
 
@@ -222,6 +266,28 @@ TEST_F(RunTest, HeroCanBeRevived) {
     frames(25, 0.1f);
     EXPECT_EQ(scene->ends, 1);
     EXPECT_EQ(*revivals, 1);
+}
+
+/// A revival calls off the end that began with the death, even if a script only restores the HP. The next death counts once.
+TEST_F(RunTest, RevivalCallsOffTheEnd) {
+    LogicHero& hero = battle.hero();
+    game.SetReviveTimes(9);
+    const auto reports = count(GameEvent::OpenReviveUI);
+    int deaths = 0;
+    const std::function<void()> revivals[]{[&] { hero.HanleMajorRevive(); }, [&] { hero.mData->RecoverHp(); }};
+    for (const auto& revive : revivals) {
+        hero.mData->SetHP(0);
+        frames(5, 0.1f);
+        revive();
+        frames(5, 0.1f);
+        EXPECT_FALSE(hero.Invincilbe());
+        hero.mData->SetHP(0);
+        frames(15, 0.1f);
+        EXPECT_EQ(*reports, deaths);
+        frames(15, 0.1f);
+        EXPECT_EQ(*reports, ++deaths);
+        NotifyMgr::GetInstance().SendMsg(GameEvent::MajorRivive);
+    }
 }
 
 /// Skills in the other slots stay there, and a replaced skill keeps its statistics.
@@ -270,6 +336,11 @@ TEST_F(RunTest, HeroStartsWithTheListedSkills) {
     EXPECT_EQ(hero.mData->mMaxExtraHP, 500);
     hero.mHeroData->HandleApplyAttrSkill(ESkillAttrType::ShieldMaxMult, 0.2f);
     EXPECT_EQ(hero.mData->mMaxExtraHP, 700);
+    hero.ClearSkills();
+    EXPECT_TRUE(hero.mSkillDataLst.empty());
+    EXPECT_TRUE(hero.mDashSkill);
+    hero.Release();
+    EXPECT_FALSE(hero.mDashSkill);
 }
 
 /// The spawner refills the crowd up to `existmonsters`. It counts spawns and kills: monsters that are removed in

@@ -16,7 +16,7 @@ TEST_F(BattleTest, ScriptsCanControlTheBattle) {
     battle.hero();
     battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
     battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1]"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"speed", "2000"}, {"skills", "[1]"}});
     battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
     battle.row<SkillConfig>({{"id", "7"}});
     ScriptEngine script;
@@ -41,6 +41,13 @@ TEST_F(BattleTest, ScriptsCanControlTheBattle) {
     EXPECT_EQ(run("monster:AddBuff(1) local has = monster:checkHaveBuff('BuffAttackMult') monster:ExitBuff(EBuffType.BuffAttackMult) "
                   "local still = monster:checkHaveBuff(1) monster:ExitBuff('BuffAttackMult') return has, still, monster:checkHaveBuff(1)"),
               "True;True;False;");  // a number is the id of a row, a text the name of a type
+    EXPECT_EQ(run("hero:AddBuff(1) local type = EBuffType.BuffAttackMult local has = hero:checkHaveBuffByType(type) "
+                  "hero:ExitBuffByType(type) return has, hero:checkHaveBuffByType(type), hero:checkHaveBuff(1)"), "True;False;False;");
+    battle.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
+    EXPECT_EQ(run("hero:AddBuffEffect(5) hero:AddBuffEffect(5) local shown = hero.mBuffEffectDict[5] hero:RemoveBuffEffect(5) "
+                  "return shown.mId, shown.mReferCount, shown.mEffect ~= nil, hero.mBuffEffectDict.Count"), "5;2;True;1;");
+    EXPECT_EQ(run("return monster.mRender.mLv, monster.mRender.mSpeed"), "1;2;");
+    EXPECT_EQ(run("return EBossState.Die, units.mBossState == EBossState.Born1, units.mInBossState"), "2;True;False;");
     EXPECT_EQ(run("local near = units:GetNearMonsters({x = 9, y = 0, z = 0}, 1) units:GetNearMonsters({x = 9, y = 0, z = 0}, 2, near) "
                   "return near.Count, near[0].mUid == monster.mUid"), "1;True;");
     EXPECT_EQ(run("local buff = BuffData() buff:initData(1, 3) return buff.mType, buff:update(2), buff:update(2)"), "6;True;False;");

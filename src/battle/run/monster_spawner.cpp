@@ -1,11 +1,16 @@
 #include "battle/run/monster_spawner.h"
 
 #include "battle/bullets/monster_bullets.h"
+#include "battle/core/countdown.h"
+#include "battle/core/directions.h"
+#include "battle/core/game_consts.h"
+#include "battle/core/limits.h"
+#include "battle/core/random.h"
+#include "battle/core/saturating_math.h"
+#include "battle/core/table_rows.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/core/table_rows.h"
 #include "battle/run/preload.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/cell_parser.h"
 #include "config/tables/maps.h"
@@ -13,23 +18,28 @@
 #include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
+#include "foundation/utils.h"
+#include "platform/class_binding.h"
 #include "platform/files/json.h"
 
+static BIND_ENUM(EBossState);
 
 /// Parses lists of monster ids from a table cell. An invalid cell is logged and spawns nothing, but the run goes on.
 static MonsterSpawner::Groups parseGroups(const column::Text& text) {
-    column::Objects lists;
+    if (text.value_or("").empty()) return {};
     try {
-        if (!text.value_or("").empty()) parseCell(*text, lists);
-    } catch (const FormatError& error) {
+        column::Objects lists;
+        parseCell(*text, lists);
+        MonsterSpawner::Groups groups;
+        for (const Value& list : *lists) {
+            auto& group = groups.emplace_back();
+            for (const Value& id : listOf(list)) group.push_back(toInt(numberOf(id)));
+        }
+        return groups;
+    } catch (const std::exception& error) {
         Log::e("the monsters ", *text, ": ", error.what());
+        return {};
     }
-    MonsterSpawner::Groups groups;
-    for (const Value& list : lists ? *lists : Args()) {
-        auto& group = groups.emplace_back();
-        for (const Value& id : listOf(list)) group.push_back(toInt(numberOf(id)));
-    }
-    return groups;
 }
 static std::vector<int32_t> groupAt(const MonsterSpawner::Groups& groups, int32_t stage) {
     return static_cast<size_t>(stage) < groups.size() ? groups[size_t(stage)] : std::vector<int32_t>();
@@ -118,7 +128,8 @@ void MonsterSpawner::checkNormalMonsters() {
     // The count is usually updated by deaths, and no monster is left.
     if (mStayMonsterCount >= mStayMaxCount && mUnits->mMonsterLst.empty()) updateMonsterCount();
     if (mInBoss || mStayMonsterCount >= mStayMaxCount || mNormalMonsters.empty()) return;
-    for (int32_t n = std::min(mMaxPerBornCount, addSaturated(mStayMaxCount, -mStayMonsterCount)); n > 0; --n) AddMonsters(*randomElement(mNormalMonsters));
+    const int32_t missing = addSaturated(mStayMaxCount, -mStayMonsterCount);
+    for (int32_t n = std::min(mMaxPerBornCount, missing); n > 0; --n) AddMonsters(*randomElement(mNormalMonsters));
 }
 
 void MonsterSpawner::AddMonsters(int32_t id, int32_t num) {
@@ -204,11 +215,6 @@ bool MonsterSpawner::AddBoss(int32_t id) {
     return true;
 }
 
-/// Makes the hero invincible and inactive while a boss dies.
-static void setHeroFrozen(LogicHero& hero, bool isFrozen) {
-    hero.SetInvincilbe(isFrozen);
-    hero.SetCanLogic(!isFrozen);
-}
 void MonsterSpawner::handleBossState(float dt) {
     if ((mInBossTime -= dt) > 0) return;
     int32_t missing = 0;
@@ -229,14 +235,14 @@ void MonsterSpawner::handleBossState(float dt) {
             mInBossState = false;
             Loop::get().setTimeScale(1);
             GameMgr::GetInstance().mChoices.mInBossDie = false;
-            if (!mInBoss) setHeroFrozen(*mUnits->mMajor, false);  // outside of a boss fight `handleBossDie` is not called
+            if (!mInBoss) mUnits->mMajor->mIsFrozen = false;  // outside of a boss fight `handleBossDie` is not called
             bornPotMonsters();
             break;
     }
 }
 
 void MonsterSpawner::HandleBossDieState() {
-    setHeroFrozen(*mUnits->mMajor, true);
+    mUnits->mMajor->mIsFrozen = true;
     mBossState = EBossState::Die;
     mInBossState = true;
     mInBossTime = 0.5f;
@@ -254,7 +260,7 @@ void MonsterSpawner::handleBossDie(LogicMonster& boss) {
     --mCurBossCount;
     --mTotalBossCount;
     addTo(mBossKillCount);
-    setHeroFrozen(*mUnits->mMajor, false);
+    mUnits->mMajor->mIsFrozen = false;
     mBossLst.push_back(boss.mCfg->id);
     Log::d("boss死亡。。。。。totalBossCount=", mTotalBossCount, " curBossCount=", mCurBossCount);
     checkBossesDefeated();

@@ -4,11 +4,16 @@
 #include <vector>
 
 #include "battle/run/poison_zone.h"
+#include "platform/enum.h"
 
 class LogicMonster;
 class UnitMgr;
 struct MapCfgItem;
 struct MonsterCfgItem;
+
+/// Moments of a boss fight in which monsters stand still: before the bosses spawn, after that, and while a boss dies.
+#define EBossState_MEMBERS(X) X(Born1, 0) X(Born2, 1) X(Die, 2)
+ENUM(EBossState);
 
 /// Spawns the monsters of a map: keeps a number of normal ones alive and adds elites and bosses at certain kill counts. A boss
 /// fight removes all other monsters, and no normal ones spawn until its bosses are dead.
@@ -17,11 +22,11 @@ class MonsterSpawner {
     explicit MonsterSpawner(UnitMgr& units) : mUnits(&units) {}
 
     using Groups = std::vector<std::vector<int32_t>>;
-    enum class EBossState : int32_t { Born1, Born2, Die };
 
     bool minitMap = false;      ///< spawning is enabled; set once the hero exists
     bool mInBoss = false;       ///< a boss fight is running
-    bool mInBossState = false;  ///< a boss enters or dies: monsters are not updated meanwhile
+    bool mInBossState = false;  ///< such a moment, which `mBossState` names
+    EBossState mBossState = EBossState::Born1;
     int32_t mKillCount = 0, mEliteKillCount = 0, mKillPotCount = 0, mBossKillCount = 0;
     int32_t mMaxKillCount = 0;                    ///< kills at which the current stage ends
     int32_t mBossTriggerCount = 0;                ///< kills at which the next bosses spawn
@@ -73,5 +78,4 @@ class MonsterSpawner {
     int32_t mCurBossCount = 0, mTotalBossCount = 0, mPoisonourId = 0;
     float mDetectInterval = 0, mMaxDetectInterval = 0.3f, mKillUpdateTime = 0, mInBossTime = 3;
     bool mUpdateKill = false;
-    EBossState mBossState = EBossState::Born1;
 };

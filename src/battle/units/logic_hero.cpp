@@ -1,18 +1,23 @@
 #include "battle/units/logic_hero.h"
 
 #include "battle/camera_mgr.h"
+#include "battle/core/countdown.h"
+#include "battle/core/directions.h"
+#include "battle/core/game_consts.h"
+#include "battle/core/table_rows.h"
 #include "battle/crowd/collide_and_slide.h"
 #include "battle/game_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/passives/script_actions.h"
-#include "battle/units/area_query.h"
-#include "battle/units/unit_mgr.h"
 #include "battle/models/unit_render.h"
+#include "battle/passives/script_actions.h"
+#include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/notify_mgr.h"
+#include "lobby/hero_data.h"
 #include "platform/class_binding.h"
+#include "platform/scene/collision.h"
 
 void LogicHero::onAwake() {
     LogicUnit::onAwake();
@@ -20,17 +25,24 @@ void LogicHero::onAwake() {
     mHeroData->mActions = &mActions;
 }
 
+// ------------------------------------------------------------------ life in a battle
+
+void LogicHero::initHeroData(const HeroData& hero) {
+    mHeroData->initHeroData(hero);
+    mDefaultSkillId = hero.mSkillId;
+}
 void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mCfg = findRow<HeroConfig>(resid);
     mHeroData->initData(pos);
     mActions.clear();
-    ClearSkills();
+    removeAllSkills();
+    mBuffEffects.clear();
     mCanLogic = mCanLogicMove = mCanRecoverQi = true;
     mWenQuZhenYan = mWuQuZhenYan = false;
     mWenQuExtraBuffId = mWuQuExtraBuffId = 0;
     mResistDeathTimes = 0;
     mResistRecoverHp = mChumoAttackMult = 0;
-    mInDash = mInOp = mInOpDirect = mSendDied = false;
+    mInDash = mInOp = mInOpDirect = mSendDied = mIsFrozen = false;
     mDashHurtRadio = 1;
     mSkillCdTime = HeroConst::SInitHeroSkillCd;
     LogicUnit::initData(uid, resid, pos, op);
@@ -55,7 +67,8 @@ UnitRender* LogicHero::Render() const { return mRender.get(); }
 
 UpdateResult LogicHero::onUpdate(float dt) {
     if (LogicUnit::onUpdate(dt) == UpdateResult::Finished) return UpdateResult::Finished;
-    if (!mCanLogic) return UpdateResult::Continue;
+    if (mSendDied) endDeath();  // a script has restored the HP
+    if (!CanLogic()) return UpdateResult::Continue;
     UnitHeroData& data = *mHeroData;
     if (data.mQiCd > 0)
         data.mQiCd -= dt;
@@ -69,19 +82,25 @@ UpdateResult LogicHero::onUpdate(float dt) {
 }
 
 void LogicHero::Release() {
-    ClearSkills();
+    removeAllSkills();
     LogicUnit::Release();
 }
 void LogicHero::Dispose() {
-    ClearSkills();
+    removeAllSkills();
     LogicUnit::Dispose();
 }
 void LogicHero::onBuffsChanged() { raiseEvent(GameEvent::UpdateBuff); }
 
-// ------------------------------------------------------------------ walking
+void LogicHero::HandleCollectExp(int32_t exp) {
+    PlayAudio(HeroConst::CollectExpAudioId);
+    mHeroData->CollectExp(exp);
+    raiseEvent(GameEvent::UpdateExp);
+}
+
+// ------------------------------------------------------------------ walking and turning
 
 void LogicHero::OpMove(float dx, float dy) {
-    if (!mCanLogic || mInDash) return;
+    if (!CanLogic() || mInDash) return;
     SetFloat(EAnimParametor::Speed, 1);
     if (!CanMove()) return;
     mMoveDirect = normalise({dx, 0, dy});
@@ -108,115 +127,41 @@ void LogicHero::StopDash() {
     if (camera && !mInOp) camera->StopMove();
 }
 
-// ------------------------------------------------------------------ hits and healing
-
-void LogicHero::HandleHited(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) {
-    if (mInvincible || Die()) return;
-    if (mInDash) damage = toInt(roundEven(mDashHurtRadio * static_cast<float>(damage)));
-    applyDamage(damage, skillId, attackType, number);
-}
-void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, DamageNumber number) {
-    int32_t damage = scaled(ratio, mData->mMaxHp);
-    if (!mInvincible && !Die()) applyDamage(damage, 0, attackType, number);
+void LogicHero::OpStop() {
+    if (!std::exchange(mInOp, false)) return;
+    SetFloat(EAnimParametor::Speed, 0);
+    if (auto* camera = CameraMgr::GetInstance().Controller()) camera->StopMove();
 }
 
-void LogicHero::applyDamage(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) {
-    mActions.notify(PassiveActions::Hurt, &PassiveAction::onHurt, damage);
-    if (damage < 1) return;
-    mLastHurtSkill = skillId;
-    LogicUnit::HandleHited(damage, skillId, attackType, number);
-    MapUIMgr::GetInstance().AddHurtUI(std::max(number, DamageNumber::OnHero), damage, GetUIPoint(0)->position());
-    if (Die() && mResistDeathTimes > 0) resistDeath();
-    const int32_t audio = Die() ? mCfg->dieAudio : mCfg->hitaudio;
-    if (audio > 0) PlayAudio(audio);
-    if (Die())
-        SetTrigger(EAnimParametor::Die);
-    else
-        spawnEffectOn(*this, mCfg->hiteffect);
+/// Turns toward the direction over 0.2 s, starting at once.
+void LogicHero::OpRotation(float dx, float dy) {
+    mOpDirect = normalise({dx, 0, dy});
+    mOpRotateTime = 0.2f;
+    mInOpDirect = true;
+    Rotation(slerp(mDirect, mOpDirect, 0.3f));
 }
-void LogicHero::resistDeath() {
-    --mResistDeathTimes;
-    SetDie(false);
-    RecoverRatioHp(mResistRecoverHp);
-    PlayRecoverHpEffect(HealEffect::Big);
-    spawnEffectOn(*this, mResistEffect);
+void LogicHero::updateTurn(float dt) {
+    if (!mInOpDirect) return;
+    mInOpDirect = (mOpRotateTime -= dt) > 0;
+    Rotation(slerp(mDirect, mOpDirect, 0.3f));
 }
-
-void LogicHero::HandleHpLow(int32_t hp) {
-    mData->SetHP(addSaturated(mData->HP(), -int64_t{hp}));
-    if (mData->HP() <= 0) {
-        mData->mDie = false;
-        mData->mHp = 1;
-    }
-    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Hit, hp, GetUIPoint(0)->position());
+void LogicHero::OpStopRotation() {
+    if (std::exchange(mInOpDirect, false)) Rotation(mOpDirect);
+}
+void LogicHero::Rotation(Vec3 direct) {
+    LogicUnit::Rotation(direct);
+    transform().setRotation(Quat::lookRotation(direct));
+    calacDir();
+}
+/// Passes the walking direction, relative to where the hero faces, to the leg animations.
+void LogicHero::calacDir() {
+    const float side = mDirect.z * mMoveDirect.x - mDirect.x * mMoveDirect.z;
+    const float angle = angleBetween(mDirect, mMoveDirect) * RadiansPerDegree * (side < 0 ? -1.0f : 1.0f);
+    SetFloat(EAnimParametor::DirX, std::cos(angle));
+    SetFloat(EAnimParametor::DirY, std::sin(angle));
 }
 
-/// Heals the hero and sets `hp` to the amount after the hero's bonus on healing.
-static void heal(LogicHero& hero, int32_t& hp) {
-    constexpr int32_t HealedEffect = 10027;
-    const int64_t before = hero.mData->HP();
-    hero.mData->RecoverHp(hp);
-    if (hero.mData->HP() > before) spawnEffectOn(hero, HealedEffect);
-}
-void LogicHero::AddHp(int32_t hp) {
-    heal(*this, hp);
-    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(0)->position());
-}
-/// Shows the amount without the hero's bonus on healing.
-void LogicHero::RecoverHp(int32_t hp) {
-    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(1)->position());
-    heal(*this, hp);
-}
-void LogicHero::AddBloodHp(int32_t hp) {
-    if (Die()) return;
-    const int64_t before = mData->HP();
-    mData->RecoverHp(hp);
-    addTo(mBloodTotalHp, hp);
-    if (mData->HP() > before) MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(0)->position());
-    PlayRecoverHpEffect(HealEffect::Small);
-}
-/// Shows the small effect at most ten times a second.
-void LogicHero::PlayRecoverHpEffect(HealEffect effect) {
-    if (effect == HealEffect::Big) spawnEffectOn(*this, HeroConst::BigRecoverHpEffectId);
-    if (effect != HealEffect::Small || mAddHpTime > 0) return;
-    spawnEffectOn(*this, HeroConst::SmallRecoverHpEffectId);
-    mAddHpTime = 0.1f;
-}
-
-void LogicHero::AddBuffEffect(int32_t id) {
-    if (id < 1) return;
-    const auto entry = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
-    if (entry == mBuffEffects.end())
-        mBuffEffects.push_back({id, 1, spawnEffectOn(*this, id)});
-    else
-        ++entry->mReferCount;
-}
-void LogicHero::RemoveBuffEffect(int32_t id) {
-    const auto entry = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
-    if (entry == mBuffEffects.end() || --entry->mReferCount > 0) return;
-    if (EffectItem* const effect = entry->mEffect.get()) effect->Release();
-    mBuffEffects.erase(entry);
-}
-
-// ------------------------------------------------------------------ targets
-
-/// Returns a boss during a boss fight, otherwise one of the 20 nearest monsters within 10 m, otherwise any living monster.
-template <class Choose>
-LogicMonster* LogicHero::chooseEnemy(Choose choose) const {
-    const UnitMgr& units = UnitMgr::GetInstance();
-    if (units.mSpawner.mInBoss) return units.GetBoss();
-    std::array<const Agent*, 20> near;
-    const int32_t count = units.mCrowd.findNearest({Pos().x, Pos().z}, 10, near);
-    LogicMonster* const monster = count > 0 ? units.GetMonster(near[size_t(choose(count))]->mUid) : nullptr;
-    return monster ? monster : units.GetOneMonster();
-}
-LogicMonster* LogicHero::GetRandomEnemey() const {
-    return chooseEnemy([](int32_t count) { return Utils::Random(0, count - 1); });
-}
-LogicMonster* LogicHero::GetNearestEnemy(int32_t index) const {
-    return chooseEnemy([index](int32_t count) { return index > 0 && index < count ? index : 0; });
-}
-Vec3 LogicHero::aimPos(const LogicMonster* monster) const { return monster ? monster->Pos() : Pos() + mDirect * 4; }
+// ------------------------------------------------------------------ bindings
 
 /// References to the elements of a list, for scripts. They become null when the hero loses the element.
 template <auto List>
@@ -224,6 +169,13 @@ static auto refsTo(LogicHero& hero) {
     std::vector<Ref<std::decay_t<decltype(*(hero.*List)[0])>>> refs;
     for (const auto& element : hero.*List) refs.emplace_back(element.get());
     return refs;
+}
+
+/// Copies the effects of buffs for scripts, by their id.
+static OrderedMap<int32_t, std::shared_ptr<BuffEffectData>> buffEffectsOf(LogicHero& hero) {
+    OrderedMap<int32_t, std::shared_ptr<BuffEffectData>> effects;
+    for (const BuffEffectData& effect : hero.mBuffEffects) effects[effect.mId] = std::make_shared<BuffEffectData>(effect);
+    return effects;
 }
 
 using Event = PassiveActions::PassiveEvent;
@@ -243,6 +195,7 @@ static void handleCheckEnemy(LogicHero& self, int32_t uid) {
     self.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
 }
 
+static ClassBinding<BuffEffectData> buffEffectData("BuffEffectData", {FIELDS(BuffEffectData, mId, mReferCount, mEffect)});
 static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mRender", &LogicHero::mRender},
     {"mCfg", &LogicHero::mCfg},
@@ -251,11 +204,13 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mSkillCdTime", &LogicHero::mSkillCdTime},
     {"mInDash", &LogicHero::mInDash},
     {"mDashSkill", property(+[](LogicHero& self) { return self.mDashSkill.get(); })},
-    {"mSkillDataLst", property(&refsTo<&LogicHero::mSkillDataLst>)}, {"SkillDataLst", property(&refsTo<&LogicHero::mSkillDataLst>)},
+    {"mSkillDataLst", property(&refsTo<&LogicHero::mSkillDataLst>)},
+    {"SkillDataLst", property(&refsTo<&LogicHero::mSkillDataLst>)},
     {"mSkillLst", property(+[](LogicHero& self) { return self.mSkillLst.all(); })},
     {"mSectSkillLst", &LogicHero::mSectSkillLst},
     {"mSectPassiveSkillLst", &LogicHero::mSectPassiveSkillLst}, {"SectPassiveDataLst", &LogicHero::mSectPassiveSkillLst},
     {"mDefaultSkillId", &LogicHero::mDefaultSkillId},
+    {"mBuffEffectDict", property(&buffEffectsOf)},
     {"mBloodTotalHp", &LogicHero::mBloodTotalHp},
     {"mCanRecoverQi", &LogicHero::mCanRecoverQi},
     {"mDashHurtRadio", &LogicHero::mDashHurtRadio},
@@ -264,7 +219,8 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mResistRecoverHp", &LogicHero::mResistRecoverHp},
     {"mResistEffect", &LogicHero::mResistEffect},
     {"mRedWarning", property(&LogicHero::IsHpLow)},
-    {"SkillCdTime", &LogicHero::mSkillCdTime}, {"SetSkillCdTime", method([](LogicHero& self, float time) { self.mSkillCdTime = time; })},
+    {"SkillCdTime", &LogicHero::mSkillCdTime},
+    {"SetSkillCdTime", method([](LogicHero& self, float time) { self.mSkillCdTime = time; })},
     {"mChumoAttackMult", &LogicHero::mChumoAttackMult},
     {"ChuMoAttackMult", property(+[](LogicHero& self) { return std::exchange(self.mChumoAttackMult, 0.0f); },
                                +[](LogicHero& self, float mult) { self.mChumoAttackMult = mult; })},
@@ -278,8 +234,12 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"SwitchSkill", &LogicHero::SwitchSkill},
     {"RemoveSkill", &LogicHero::RemoveSkill},
     {"ClearSkills", &LogicHero::ClearSkills},
-    {"createPositiveSkillData", method([](LogicHero& self, const RecordPtr<PositiveSkillCfgItem>& row) { return self.createPositiveSkillData(row); })},
-    {"createPassiveSkillData", method([](LogicHero& self, const RecordPtr<PassiveSkillCfgItem>& row) { return self.createPassiveSkillData(row); })},
+    {"createPositiveSkillData", method([](LogicHero& self, const RecordPtr<PositiveSkillCfgItem>& row) {
+         return self.createPositiveSkillData(row);
+     })},
+    {"createPassiveSkillData", method([](LogicHero& self, const RecordPtr<PassiveSkillCfgItem>& row) {
+         return self.createPassiveSkillData(row);
+     })},
     {"CreateSkill", method([](LogicHero& self, int32_t index) { self.UseSkill(index); })},
     {"CreateSkill", method([](LogicHero& self, const RecordPtr<PositiveSkillCfgItem>& row) { return self.CreateSkill(row->id); })},
     {"GetSkill", &LogicHero::GetSkill},
@@ -329,8 +289,12 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
          storeScriptAction(self.mActions, type, table);
      })},
     {"GetOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type) { return findStoredAction(self.mActions, type); })},
-    {"CheckHaveOnceAction", method([](LogicHero& self, EPassiveSkillType type) { return findStoredAction(self.mActions, type).action != nullptr; })},
-    {"handleHurtAction", method([](LogicHero& self, int32_t& damage) { self.mActions.notify(Event::Hurt, &PassiveAction::onHurt, damage); })},
+    {"CheckHaveOnceAction", method([](LogicHero& self, EPassiveSkillType type) {
+         return findStoredAction(self.mActions, type).action != nullptr;
+     })},
+    {"handleHurtAction", method([](LogicHero& self, int32_t& damage) {
+         self.mActions.notify(Event::Hurt, &PassiveAction::onHurt, damage);
+     })},
     {"HandleUseSkillAction", method([](LogicHero& self, EAttackType attackType, EHeroSkillType type) {
          self.mActions.notify(Event::SkillUsed, &PassiveAction::onSkillUsed, attackType, type);
      })},

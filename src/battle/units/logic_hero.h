@@ -2,10 +2,17 @@
 #include "battle/passives/passive.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/units/logic_unit.h"
+#include "battle/units/unit_hero_data.h"
 #include "platform/coroutine.h"
 
 struct HeroCfgItem;
 struct SkillCfgItem;
+
+/// An effect that several buffs show together. Released when the last of them ends.
+struct BuffEffectData : Object {
+    int32_t mId = 0, mReferCount = 0;  ///< id in `EffectConfig`; number of buffs
+    PooledRef<EffectItem> mEffect;
+};
 
 /// The player's hero. The player controls the movement; skills start automatically when their cooldown is over.
 class LogicHero : public LogicUnit {
@@ -18,7 +25,7 @@ class LogicHero : public LogicUnit {
     /// Learned passive skills that the list of the school shows; learned passive skills of the hero's own school.
     std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;
     std::vector<BattleObjectPtr<PositiveSkillData>> mSkillDataLst;  ///< learned active skills, without the dash
-    BattleObjectPtr<PositiveSkillData> mDashSkill;  ///< started by the player
+    BattleObjectPtr<PositiveSkillData> mDashSkill;                  ///< started by the player
     UpdateList<HeroSkillBase> mSkillLst;            ///< running casts
     float mSkillCdTime = 0;                         ///< seconds until the next skill may start
     float mChumoAttackMult = 0;                     ///< attack bonus of the next cast
@@ -27,7 +34,9 @@ class LogicHero : public LogicUnit {
     bool mCanRecoverQi = true;
     bool mInDash = false;        ///< a dash moves the hero
     float mDashHurtRadio = 1;    ///< factor on damage taken during a dash
+    bool mIsFrozen = false;      ///< while a boss dies, the hero neither acts nor takes damage
     int32_t mLastHurtSkill = 0;  ///< id of the skill that hit the hero last; 0 for the poison zone
+    std::vector<BuffEffectData> mBuffEffects;
     // Written by passive skills.
     int32_t mResistDeathTimes = 0, mResistEffect = 0;  ///< number of deaths that the hero survives; the effect shown then
     float mResistRecoverHp = 0;                        ///< fraction of the max HP that the hero has then
@@ -36,20 +45,20 @@ class LogicHero : public LogicUnit {
     int32_t mNingJianProb = 0, mNingJianBulletId = 0;
     int32_t mWenQuZhenYanBuffId = 0, mWenQuExtraBuffId = 0, mWuQuZhenYanBuffId = 0, mWuQuExtraBuffId = 0;
 
+    // Life in a battle. `UnitMgr::AddMajor` calls the first four functions in this order.
+    void initHeroData(const HeroData& hero);  ///< copies the attributes from the lobby
     void initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) override;
-    UpdateResult onUpdate(float dt) override;
-    void Release() override;
-    void Dispose() override;
-
-    // Life cycle in a battle: values from the lobby, experience, death and revival.
-    void initHeroData(const HeroData& hero);
     void initEquipSkills(const HeroData& hero);
     void initInitSkills(const std::vector<int32_t>& skills);  ///< the skills with which the run starts
     void Show() override;
+    UpdateResult onUpdate(float dt) override;
     void HandleCollectExp(int32_t exp);
-    void HandleDie() override;  ///< plays the death animation; `GameMgr` is told two seconds later
+    void HandleDie() override;  ///< plays the death animation, and reports the death to `GameMgr` two seconds later
     void HanleMajorRevive();
+    void Release() override;
+    void Dispose() override;
 
+    // Input and movement.
     void OpMove(float dx, float dy);
     void OpRotation(float dx, float dy);
     void OpStopRotation();
@@ -63,6 +72,7 @@ class LogicHero : public LogicUnit {
     void SetPos(Vec3 pos) override;
     void DragToPos(Vec3 pos);  ///< also moves the camera at once
 
+    // Hits and healing.
     void HandleHited(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) override;
     void HandleRadioHurt(float ratio, EAttackType attackType, DamageNumber number);  ///< damage as a fraction of the max HP
     void HandleHpLow(int32_t hp);  ///< costs HP as the price of a passive skill, but leaves at least 1
@@ -80,7 +90,7 @@ class LogicHero : public LogicUnit {
     void AddSkill(int32_t id);                    ///< throws if a row is missing
     bool SwitchSkill(int32_t id, int32_t oldId);  ///< replaces a skill; returns false if the new one was not learned
     void RemoveSkill(int32_t id);
-    void ClearSkills();
+    void ClearSkills();                           ///< keeps the dash
     /// Null if there is no class for its type.
     PositiveSkillData* createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg);
     PassiveSkillData* createPassiveSkillData(const std::shared_ptr<PassiveSkillCfgItem>& cfg);
@@ -102,7 +112,6 @@ class LogicHero : public LogicUnit {
     T* CreateSkill(int32_t id) {
         return static_cast<T*>(startCast(BattleObjectPtr<HeroSkillBase>(new T), id));
     }
-
     HeroSkillBase* CreateSkill(int32_t id);  ///< chooses the class by the type in the row
 
     // Targets of skills.
@@ -111,6 +120,8 @@ class LogicHero : public LogicUnit {
     Vec3 RandomEnemyPos() const { return aimPos(GetRandomEnemey()); }
     Vec3 GetNearestEnemyPos(int32_t index) const { return aimPos(GetNearestEnemy(index)); }
 
+    bool CanLogic() const override { return mCanLogic && !mIsFrozen; }
+    bool Invincilbe() const override { return mInvincible || mIsFrozen; }
     UnitRender* Render() const override;
     EMapType MapType() const override { return EMapType::Hero; }
     void onAwake() override;
@@ -122,6 +133,7 @@ class LogicHero : public LogicUnit {
    private:
     HeroSkillBase* startCast(BattleObjectPtr<HeroSkillBase> cast, int32_t id);
     void initSkills();
+    void removeAllSkills();
     std::shared_ptr<SkillCfgItem> learnSkill(int32_t id);
     bool tryLearnSkill(int32_t id);
     void updateSkill(float dt);
@@ -131,16 +143,12 @@ class LogicHero : public LogicUnit {
     void resistDeath();
     void calacDir();
     Coroutine reportDeathLater();
+    void endDeath();
     void updateTurn(float dt);
     template <class Choose>
     LogicMonster* chooseEnemy(Choose choose) const;
     Vec3 aimPos(const LogicMonster* monster) const;
-    /// An effect that several buffs share. Released when the last of them ends.
-    struct BuffEffectData {
-        int32_t mId = 0, mReferCount = 0;
-        PooledRef<EffectItem> mEffect;
-    };
-    std::vector<BuffEffectData> mBuffEffects;
+    Ref<Object> mDeathReport;  ///< the coroutine that reports the death to `GameMgr`
     Vec3 mMoveDirect, mOpDirect;
     float mOpRotateTime = 0.3f, mAddHpTime = 0;
     bool mInOp = false, mInOpDirect = false, mSendDied = false;

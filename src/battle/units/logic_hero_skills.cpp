@@ -1,16 +1,16 @@
-// `LogicHero`: how skills are learned, cooled down and used.
+// `LogicHero`: how skills are learned, cooled down and used, and their targets.
 #include <algorithm>
 
-#include "battle/game_mgr.h"
 #include "battle/core/table_rows.h"
+#include "battle/game_mgr.h"
 #include "battle/skills/types.h"
-#include "battle/units/area_query.h"
-#include "battle/units/logic_hero.h"
+#include "battle/units/unit_mgr.h"
 #include "config/tables/items.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
+#include "foundation/utils.h"
 #include "lobby/hero_data.h"
 
 /// Returns a row, or throws if it is missing.
@@ -126,6 +126,9 @@ void LogicHero::ClearSkills() {
     mPassiveSkillLst.clear();
     mSectPassiveSkillLst.clear();
     mSectSkillLst.clear();
+}
+void LogicHero::removeAllSkills() {
+    ClearSkills();
     mDashSkill.reset();
 }
 
@@ -213,7 +216,7 @@ Coroutine LogicHero::castAfterDelay(Ref<PositiveSkillData> slot) {
 }
 
 void LogicHero::UseDashSkill() {
-    if (!mCanLogic || Die() || GameMgr::GetInstance().mPauseGame || !mDashSkill || !mDashSkill->CheckCanUse()) return;
+    if (!CanLogic() || Die() || GameMgr::GetInstance().mPauseGame || !mDashSkill || !mDashSkill->CheckCanUse()) return;
     mSkillLst.add(mDashSkill->CreateSkill());
 }
 
@@ -228,3 +231,23 @@ HeroSkillBase* LogicHero::CreateSkill(int32_t id) {
     BattleObjectPtr<HeroSkillBase> cast = row ? TypeRegistry<HeroSkillBase>::create(row->type) : nullptr;
     return cast ? startCast(std::move(cast), id) : nullptr;
 }
+
+// ------------------------------------------------------------------ targets
+
+/// Returns a boss during a boss fight, otherwise one of the 20 nearest monsters within 10 m, otherwise any living monster.
+template <class Choose>
+LogicMonster* LogicHero::chooseEnemy(Choose choose) const {
+    const UnitMgr& units = UnitMgr::GetInstance();
+    if (units.mSpawner.mInBoss) return units.GetBoss();
+    std::array<const Agent*, 20> near;
+    const int32_t count = units.mCrowd.findNearest({Pos().x, Pos().z}, 10, near);
+    LogicMonster* const monster = count > 0 ? units.GetMonster(near[size_t(choose(count))]->mUid) : nullptr;
+    return monster ? monster : units.GetOneMonster();
+}
+LogicMonster* LogicHero::GetRandomEnemey() const {
+    return chooseEnemy([](int32_t count) { return Utils::Random(0, count - 1); });
+}
+LogicMonster* LogicHero::GetNearestEnemy(int32_t index) const {
+    return chooseEnemy([index](int32_t count) { return index > 0 && index < count ? index : 0; });
+}
+Vec3 LogicHero::aimPos(const LogicMonster* monster) const { return monster ? monster->Pos() : Pos() + mDirect * 4; }

@@ -1,14 +1,18 @@
 #include "battle/units/logic_monster.h"
 
+#include "battle/core/directions.h"
+#include "battle/core/game_consts.h"
+#include "battle/core/saturating_math.h"
+#include "battle/core/table_rows.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/units/area_query.h"
+#include "battle/models/unit_render.h"
 #include "battle/units/tree_variable_converter.h"
 #include "battle/units/unit_mgr.h"
-#include "battle/models/unit_render.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/notify_mgr.h"
+#include "foundation/utils.h"
 #include "platform/class_binding.h"
 
 // ------------------------------------------------------------------ life cycle
@@ -63,14 +67,11 @@ void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
 }
 
 void LogicMonster::Show() {
-    if (!mBTree) tryRun("tree " + std::to_string(mCfg->ai), [this] { mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai); });
-    if (mBTree) {
-        mBTree->BindObject(*this);
-        mBTree->set("attackDis", mSkillDataLst.empty() ? 0 : mSkillDataLst[0].mCfg->attackDis);
-        mBTree->set("moveDis", mCfg->moveDis);
-    }
+    if (!mBTree) tryRun("tree " + std::to_string(mCfg->ai), [this] { startTree(); });
     if (!mRender) return;
     mRender->SetUnit(this);
+    mRender->mLv = mData->mLv;
+    mRender->mSpeed = mData->Speed() * mSpeedMult;
     mRender->SetAnimSpeed(1);
     onBuffsChanged();
 }
@@ -91,6 +92,13 @@ UpdateResult LogicMonster::onUpdate(float dt) {
     return UpdateResult::Continue;
 }
 
+void LogicMonster::startTree() {
+    mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai);
+    if (!mBTree) return;
+    mBTree->BindObject(*this);
+    mBTree->set("attackDis", mSkillDataLst.empty() ? 0 : mSkillDataLst[0].mCfg->attackDis);
+    mBTree->set("moveDis", mCfg->moveDis);
+}
 void LogicMonster::releaseTree() {
     if (BTTree* tree = std::exchange(mBTree, nullptr)) tree->Release();
 }
@@ -265,10 +273,9 @@ void LogicMonster::HandleDie() {
     const bool animated = mCfg->elite || mCfg->boss;
     const UnitMgr& units = UnitMgr::GetInstance();
     for (int32_t i = 0; mHaveReward && i < sizeOf(mCfg->propid); ++i) {
-        const int32_t prop = idAt(mCfg->propid, i);
+        const int32_t prop = idAt(mCfg->propid, i), probability = idAt(mCfg->propratio, i);
         const int32_t bonus = units.mSpawner.mHaveMiYao && prop == units.mSpawner.mMiYaoId ? units.mSpawner.mMiYaoPropRatio : 0;
-        if (const int32_t probability = idAt(mCfg->propratio, i); probability >= 100 || probability + bonus >= Utils::Random(0, 100))
-            MapMgr::GetInstance().addProps(Pos(), prop, animated);
+        if (probability >= 100 || probability + bonus >= Utils::Random(0, 100)) MapMgr::GetInstance().addProps(Pos(), prop, animated);
     }
 }
 void LogicMonster::ReleaseMonsterByBoss() {

@@ -2,11 +2,11 @@
 
 #include "assets/audio_manager.h"
 #include "battle/buffs/types.h"
-#include "battle/map/map_data.h"
 #include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
-#include "battle/units/unit_mgr.h"
+#include "battle/map/map_data.h"
 #include "battle/models/unit_render.h"
+#include "battle/units/unit_mgr.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/buffs.h"
 #include "flow/scene_mgr.h"
@@ -54,7 +54,7 @@ UpdateResult LogicUnit::onUpdate(float dt) {
 }
 
 void LogicUnit::HandleHited(int32_t& damage, int32_t, EAttackType attackType, DamageNumber) {
-    if (mInvincible) return;
+    if (Invincilbe()) return;
     mData->HandleHurt(damage, attackType);
     if (!Die()) SetTrigger(EAnimParametor::Hit);
 }
@@ -68,21 +68,27 @@ void LogicUnit::Dispose() { ClearBuffs(); }
 // ------------------------------------------------------------------ buffs
 
 BuffBase* LogicUnit::AddBuff(int32_t id) {
-    const std::shared_ptr<BuffCfgItem> row = findRowOrLog<BuffConfig>(id);
-    if (!row || mBuffLst.isClearing()) return nullptr;
-    BuffBase* buff = mBuffLst.find([&](const BuffBase& active) {
-        return active.mCfg->id == id || (active.mCfg->replace && active.mCfg->type == row->type);
-    });
-    if (buff) {
-        buff->ReFresh(*row);
-    } else if (BattleObjectPtr<BuffBase> created = TypeRegistry<BuffBase>::create(row->type)) {
-        created->initData(*this, row);
-        buff = &mBuffLst.add(std::move(created));
-    } else {
-        logMissing("class for buffs of type", row->type);
-    }
+    BuffBase* const buff = addOrRefreshBuff(id);
     onBuffsChanged();
     return buff;
+}
+BuffBase* LogicUnit::addOrRefreshBuff(int32_t id) {
+    const std::shared_ptr<BuffCfgItem> row = findRowOrLog<BuffConfig>(id);
+    if (!row || mBuffLst.isClearing()) return nullptr;
+    BuffBase* const active = mBuffLst.find([&](const BuffBase& buff) {
+        return buff.mCfg->id == id || (buff.mCfg->replace && buff.mCfg->type == row->type);
+    });
+    if (active) {
+        active->ReFresh(*row);
+        return active;
+    }
+    BattleObjectPtr<BuffBase> created = TypeRegistry<BuffBase>::create(row->type);
+    if (!created) {
+        logMissing("class for buffs of type", row->type);
+        return nullptr;
+    }
+    created->initData(*this, row);
+    return &mBuffLst.add(std::move(created));
 }
 
 void LogicUnit::updateBuff(float dt) {
@@ -182,12 +188,16 @@ static ClassBinding<LogicUnit, Component> logicUnit("LogicUnit", {
     {"RecoverRatioHp", &LogicUnit::RecoverRatioHp},
     {"RecoverAllHp", method([](LogicUnit& self) { self.mData->RecoverHp(); })},
     {"AddBuff", &LogicUnit::AddBuff},
+    // `ExitBuff` and `checkHaveBuff` take an id or the name of a type. Members of `EBuffType` are numbers in scripts, as ids are,
+    // and need the functions that end with "ByType".
     {"ExitBuff", overload<int32_t>(&LogicUnit::ExitBuff)},
-    {"ExitBuff", overload<EBuffType>(&LogicUnit::ExitBuff)},  // the type by its name; a number would be the id of a row
+    {"ExitBuff", overload<EBuffType>(&LogicUnit::ExitBuff)},
+    {"ExitBuffByType", overload<EBuffType>(&LogicUnit::ExitBuff)},
     {"GetBuff", overload<int32_t>(&LogicUnit::GetBuff)},
     {"GetBuffByType", overload<EBuffType>(&LogicUnit::GetBuff)},
     {"checkHaveBuff", method([](LogicUnit& self, int32_t id) { return self.GetBuff(id) != nullptr; })},
     {"checkHaveBuff", method([](LogicUnit& self, EBuffType type) { return self.GetBuff(type) != nullptr; })},
+    {"checkHaveBuffByType", method([](LogicUnit& self, EBuffType type) { return self.GetBuff(type) != nullptr; })},
     {"CheckHaveDeBuff", method([](LogicUnit& self) {
          using enum EBuffType;
          constexpr std::array harmful{BuffChopHp, BuffHpHit, BuffMonsterHpHit, BuffDizzy, BuffSlowSpeed};

@@ -2,13 +2,16 @@
 
 #include "battle/bullets/bullet.h"
 #include "battle/bullets/types.h"
+#include "battle/core/directions.h"
+#include "battle/core/limits.h"
+#include "battle/core/random.h"
+#include "battle/core/saturating_math.h"
+#include "battle/core/table_rows.h"
 #include "battle/core/type_binding.h"
 #include "battle/game_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/core/table_rows.h"
 #include "battle/passives/script_actions.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/bullets.h"
 #include "config/tables/maps.h"
@@ -108,7 +111,8 @@ void UnitMgr::OpStop() {
 LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) { return addAt(id, {std::trunc(pos.x), 0.1f, std::trunc(pos.z)}); }
 void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
     if (!MonsterConfig::GetInstance().GetConfigItem(id)) return Log::e("MonsterCfg is Null id=", id);
-    for (count = std::min<int32_t>(count, MaxAlive); count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + randomDirection() * radius);
+    for (count = std::min<int32_t>(count, MaxAlive); count > 0; --count)
+        addAt(id, MapMgr::GetInstance().mCenterPos + randomDirection() * radius);
 }
 LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
     if (!findRowOrLog<MonsterConfig>(id)) return nullptr;
@@ -234,7 +238,8 @@ LogicMonster* UnitMgr::GetNearestMonster(Vec3 pos, float) const {
     return nearest;
 }
 int32_t UnitMgr::GetMonsterCount(Vec3 pos, float len) const {
-    return static_cast<int32_t>(std::ranges::count_if(mMonsterLst, [&](const LogicMonster* monster) { return length(monster->Pos() - pos) <= len; }));
+    const auto isNear = [&](const LogicMonster* monster) { return length(monster->Pos() - pos) <= len; };
+    return static_cast<int32_t>(std::ranges::count_if(mMonsterLst, isNear));
 }
 
 void UnitMgr::HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage) {
@@ -315,6 +320,8 @@ static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
     spawnerMember<&MonsterSpawner::mMaxKillCount>("mMaxKillCount"),
     spawnerMember<&MonsterSpawner::mBossTriggerCount>("mBossTriggerCount"),
     spawnerMember<&MonsterSpawner::mInBoss>("mInBoss"),
+    spawnerMember<&MonsterSpawner::mInBossState>("mInBossState"),
+    spawnerMember<&MonsterSpawner::mBossState>("mBossState"),
     spawnerMember<&MonsterSpawner::mLookBossLst>("mLookBossLst"),
     spawnerMember<&MonsterSpawner::mBossLst>("mBossLst"),
     spawnerMember<&MonsterSpawner::GetBossKillProgress>("GetBossKillProgress"),

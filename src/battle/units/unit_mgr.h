@@ -52,7 +52,8 @@ class UnitMgr : public SingletonBase<UnitMgr> {
     LogicMonster* GetMonster(int32_t uid) const;
     LogicMonster* GetOneMonster() const;
     std::vector<LogicMonster*> GetNearMonsters(Vec3 pos, float attackDis) const;  ///< living monsters at the height of `pos`
-    LogicMonster* GetNearestMonster(Vec3 pos, float attackDis) const;  ///< the nearest living monster at that height; ignores `attackDis`
+    /// The nearest living monster at the height of `pos`, at any distance.
+    LogicMonster* GetNearestMonster(Vec3 pos, float attackDis) const;
     int32_t GetMonsterCount(Vec3 pos, float len) const;  ///< includes dying monsters
     /// The first living boss, otherwise a dying one, otherwise any monster; null if there are none.
     LogicMonster* GetBoss() const;
