@@ -484,3 +484,30 @@ TEST_F(BattleTest, ScriptMovedModelsCollideWithWalls) {
     EXPECT_NEAR(goes(""), 1, 0.01f);
     EXPECT_NEAR(goes("figure:SetControllerEnable(false)"), 2.5, 0.01f);
 }
+
+/// The layers that stop the models of pets and partners.
+TEST_F(BattleTest, PetsStopAtTheirLayers) {
+    battle.model(20, R"({"name": "pet", "components": [{"class": "MonsterCharacter"}]})");
+    battle.model(21, R"({"name": "partner", "components": [{"class": "PartnerCharacter"}]})");
+    ScriptEngine script;
+    const auto stoppedBy = [&](int32_t model, const std::string& mask) {
+        Component* const character = PoolMgr::GetInstance().LoadPrefab(model)->components().back();
+        std::string layers;
+        for (const char* layer : {"Hero", "Obstruct", "Rock", "Water", "FlyMonster", "Monster", "Boss", "FlyBoss", "Plant",
+                                  "Build", "Partner"}) {
+            SceneObject& wall = SceneObject::create("wall");
+            wall.layer = layer;
+            wall.transform().setPosition({0.9f, 0, 0});
+            wall.add<BoxCollider>().size = {1, 4, 4};
+            frames(1);
+            const std::string code =
+                "local character = ... return character:CheckForwardCast(character." + mask + ", {x = 1, y = 0, z = 0})";
+            if (script.run(code, "test.lua", {character})[0].as<bool>()) layers += layer + std::string(" ");
+            wall.destroy();
+        }
+        return layers;
+    };
+    EXPECT_EQ(stoppedBy(20, "maskValue"), "Obstruct Rock Monster Boss Plant Build ");
+    EXPECT_EQ(stoppedBy(20, "monsterMask"), "Hero Monster Boss ");
+    EXPECT_EQ(stoppedBy(21, "maskValue"), "Hero Monster Build Partner ");
+}
