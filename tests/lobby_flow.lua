@@ -2,14 +2,14 @@
 -- the screens read. The test handles the texts that they yield, such as "disconnect".
 local Text = require "lib.text"
 
-local MaxFrames = 5000  -- frames
+local MaxSeconds = 60  -- of real time: after a reconnect the server waits a moment before it sends changes
 
 local function wait(what, condition)
-    for _ = 1, MaxFrames do
-        if condition() then return end
+    local start = os.time()
+    while not condition() do
+        if os.time() - start > MaxSeconds then error("timeout: " .. what, 2) end
         coroutine.yield()
     end
-    error("timeout: " .. what, 2)
 end
 
 local receivedEvents = {}  -- events since the last request

@@ -1,4 +1,6 @@
 #pragma once
+#include <chrono>
+
 #include "game_test.h"
 #include "net/tcp_client.h"
 
@@ -9,7 +11,9 @@ class NetworkFixture : public Test {
    protected:
     template <class Condition>
     testing::AssertionResult waitUntil(Condition condition) {
-        for (int i = 0; i < 20000; ++i) {
+        // A number of frames alone would depend on the machine: servers do some things only after a certain time.
+        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+        for (int i = 0; i < 20000 || std::chrono::steady_clock::now() < end; ++i) {
             if (condition()) return testing::AssertionSuccess();
             networkFrame();
         }

@@ -5,20 +5,22 @@ local Text = require "lib.text"
 
 local UiDriver = {receivedEvents = {}}  -- events that nothing has waited for yet
 local receivedEvents = UiDriver.receivedEvents
-local MaxFrames = 3000
+local MaxFrames, MaxSeconds = 3000, 30  -- a wait fails after both: frames can be much faster than the server
 
 for event in ("NickNameOpen OpenLobbyUI OpenLoginUI OpenBattleUI OpenReviveUI OpenBattleResultUI"):gmatch "%a+" do
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() receivedEvents[event] = true end, receivedEvents)
 end
 
 --- Without `condition`: waits for an event, without a limit. Otherwise waits until `condition()` returns a true value,
---- and returns it; raises an error after MaxFrames.
+--- and returns it; raises an error if it takes too long.
 function UiDriver.waitFor(what, condition)
     if condition then
-        for _ = 1, MaxFrames do
+        local start, frames = os.time(), 0
+        while frames < MaxFrames or os.time() - start < MaxSeconds do
             local found = condition()
             if found then return found end
             coroutine.yield()
+            frames = frames + 1
         end
         error("timeout: " .. what, 2)
     end
