@@ -158,7 +158,7 @@ void SocketTcp::updateReconnect(float dt) {
         return NotifyMgr::GetInstance().SendMsg(GameEvent::NetClosed);
     }
     if (mReConnectTimes > 0) Log::w("开始重连   reConnectTimes=", mReConnectTimes);
-    NotifyMgr::GetInstance().SendMsg(GameEvent::NetReConnect);
+    tryRun("NetReConnect", [] { raiseEvent(GameEvent::NetReConnect); });  // an error in a script must not end the session
     if (mDestroyed) return;  // by a listener of the event
     ++mReConnectTimes;
     Connect();
