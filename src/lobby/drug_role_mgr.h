@@ -62,7 +62,7 @@ class DrugRole : public Object {
     std::shared_ptr<DrugHoleCountCfgItem> GetCountLvCfg(int32_t lv) const;
     std::shared_ptr<DrugHoleEffectCfgItem> GetEffectLvCfg(int32_t lv) const;
     bool CheckPropertyDrugs() const;  ///< the bag contains a pill that the hero can still take
-    bool CheckAutoPutDrug() const { return UseDrugHoleCount() < mHoleCountLv; }
+    bool CheckAutoPutDrug() const { return UseDrugHoleCount() < mHoleCountLv; }  ///< has an empty slot
 
    private:
     void applyState(const msg::pDrugRole& data);
@@ -80,8 +80,8 @@ class DrugRoleMgr : public SingletonBase<DrugRoleMgr> {
 
     void UpdateData(const MessageList& roles);
     std::shared_ptr<DrugRole> GetDrugRoleById(int32_t id) const;
-    bool CheckPropertyDrugs() const;
-    bool CheckAntoDrugs() const;
+    bool CheckPropertyDrugs() const;  ///< for any hero, see `DrugRole`
+    bool CheckAntoDrugs() const;      ///< any hero has an empty slot
 };
 
 /// A type with a value, for scripts.

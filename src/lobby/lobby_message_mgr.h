@@ -24,7 +24,7 @@ class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
     int64_t secondsUntil(int64_t time) const {
         return static_cast<int64_t>(static_cast<uint64_t>(time) - static_cast<uint64_t>(mTime));
     }
-    bool mIsExitBattle = false;
+    bool mIsExitBattle = false;  ///< the lobby was entered from a battle; for scripts
     std::string mLoginCode;  ///< of the current session; if empty, the stored account is used
 
    protected:

@@ -26,8 +26,9 @@ end
 
 --- Applies the light of the lobby. Dungeons have their own.
 function Stage.applyLobbyLight()
-    local map = SceneObject.Find("map"):GetComponent("MapScene")
-    if map then map:ShowNightAmbient(true) end
+    local map = SceneObject.Find("map")
+    local light = map and map:GetComponent("MapScene")
+    if light then light:ShowNightAmbient(true) end
 end
 
 return Stage
