@@ -13,12 +13,14 @@
 local Items = require "lib.items"
 local List = require "lib.list"
 local Screen = require "lib.screen"
+local Stage = require "lib.stage"
 local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 local Window = require "lib.window"
 
 local Page = Screen:new{currencies = {{id = 2, tab = 5}, {id = 1, tab = 6}}}  -- coins and stones
 local CellGap, CellPitch = 16, 112
+local CardMiddle = 216  -- UI units from the left edge
 
 function Page:show(...)
     self.component = self.stage and "pages/StagePage"
@@ -41,6 +43,7 @@ function Page:onOpen(tab, key)
         self:refresh()
     end)
     if self.refreshesEverySecond then self:every(1, function() self:scheduleRefresh() end) end
+    if self.stage then self:every(0, function() Stage.moveTo(self.stage, UI.Root.notch + CardMiddle) end) end
 end
 
 function Page:onKey(key)
@@ -49,7 +52,7 @@ end
 
 --- The toast covers the stage or the header, but not the list.
 function Page:toastPosition()
-    if self.stage then return UI.Root.notch + 216, 104 end
+    if self.stage then return UI.Root.notch + CardMiddle, 104 end
     return UI.Root.width / 2, 20
 end
 

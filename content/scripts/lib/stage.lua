@@ -10,6 +10,15 @@ function Stage.show(name)
     end
 end
 
+--- Shows the middle of a stage at this distance from the left edge of the screen, in UI units.
+function Stage.moveTo(name, x)
+    local all = SceneObject.Find("stages")
+    local camera = all and all.transform:Find(name .. "/camera")
+    if not camera then return end
+    camera = camera.gameObject:GetComponent("Camera")
+    camera.center = {x / UI.Root.width, camera.center.y}
+end
+
 --- Shows the hero's model on a stage that has a place for it.
 function Stage.showHero(name, hero)
     local all = SceneObject.Find("stages")
