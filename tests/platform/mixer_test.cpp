@@ -16,12 +16,27 @@ TEST(MixerTest, MixesChannelsSeparately) {
     mixer.mix(out);
     EXPECT_THAT(out, ElementsAre(110, 70, 210, 120));
 
-    // Changes the order and volumes and resumes the third voice. Its sum with the others is clipped instead of
-    // overflowing.
-    voices = {{3, samples({30000, 30000}), nullptr, true, false, 1, 1}, {2, samples({100, 100, 200, 200, 300, 300}), nullptr, false, false, 100, 0}};
+    // Changes the order and volumes and resumes the third voice.
+    voices = {{3, samples({20000, 20000}), nullptr, true, false, 1, 1},
+              {2, samples({100, 100, 200, 200, 300, 300}), nullptr, false, false, 2, 0}};
     mixer.setVoices(voices);
     mixer.mix(out);
-    EXPECT_THAT(out, ElementsAre(32767, 30000, 30000, 30000)) << "the second voice continues where it was, and ends";
+    EXPECT_THAT(out, ElementsAre(20600, 20000, 20000, 20000)) << "the second voice continues where it was, and ends";
+}
+
+/// A sum that is too loud keeps its shape: samples of different loudness remain different.
+TEST(MixerTest, LoudSumsAreCompressed) {
+    Mixer mixer;
+    std::vector<Mixer::Voice> voices{{1, samples({24000, 28000, 32000, -32000}), nullptr, false, false, 1, 1},
+                                     {2, samples({0, 0, 32000, -16000}), nullptr, false, false, 1, 1}};
+    mixer.setVoices(voices);
+    Samples out(4);
+    mixer.mix(out);
+    EXPECT_EQ(out[0], 24000);
+    EXPECT_LT(out[0], out[1]);
+    EXPECT_LT(out[1], -out[3]);
+    EXPECT_LT(-out[3], out[2]);
+    EXPECT_LT(out[2], INT16_MAX);
 }
 
 /// The loop is longer than the mixer's block and not a multiple of it.

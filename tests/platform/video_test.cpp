@@ -15,14 +15,15 @@ using testing::HasSubstr;
 class VideoTest : public GameTest {
    protected:
     /// Creates a video of two seconds, first red and then blue, with a tone.
-    std::string film(const std::string& name, int width = 64, int height = 48, int pictures = 50) {
+    std::string makeVideo(const std::string& name, int width = 64, int height = 48, int frameCount = 50) {
         Samples tone(2 * 2 * SampleRate);
-        for (size_t i = 0; i < tone.size(); ++i) tone[i] = static_cast<int16_t>(8000 * std::sin(static_cast<double>(i / 2) * 0.05));
+        for (size_t i = 0; i < tone.size(); ++i)
+            tone[i] = static_cast<int16_t>(8000 * std::sin(static_cast<double>(i / 2) * 0.05));
         VideoWriter writer(path(name), width, height, 25, tone);
-        std::vector<uint8_t> picture(static_cast<size_t>(width * height * 4));
-        for (int i = 0; i < pictures; ++i) {
-            for (size_t at = 0; at < picture.size(); ++at) picture[at] = at % 4 == (i < 25 ? 0 : 2) ? 255 : 0;
-            writer.addFrame(picture);
+        std::vector<uint8_t> pixels(static_cast<size_t>(width * height * 4));
+        for (int i = 0; i < frameCount; ++i) {
+            for (size_t at = 0; at < pixels.size(); ++at) pixels[at] = at % 4 == (i < 25 ? 0 : 2) ? 255 : 0;
+            writer.addFrame(pixels);
         }
         writer.finish();
         return *readFile(path(name));
@@ -32,7 +33,7 @@ class VideoTest : public GameTest {
         VideoPlayer& player = object.add<VideoPlayer>();
         player.clip = std::dynamic_pointer_cast<VideoClip>(makeAsset("video", bytes, "a"));
         player.audio = &object.add<AudioSource>();
-        player.onEnd = [this] { ++ends; };
+        player.onEnd = [this] { ++endCount; };
         player.Play();
         return player;
     }
@@ -58,7 +59,7 @@ class VideoTest : public GameTest {
         if (!screen || screen->pixels.empty()) return "none";
         return screen->pixels[0] > 200 ? "red" : screen->pixels[2] > 200 ? "blue" : "other";
     }
-    static int heard(SoundStream& stream) {
+    static int loudestSample(SoundStream& stream) {
         Samples out(2000, 0);
         stream.read(out);
         return *std::ranges::max_element(out);
@@ -67,33 +68,33 @@ class VideoTest : public GameTest {
         const std::filesystem::directory_iterator all("/proc/self/task");
         return static_cast<int>(std::distance(begin(all), end(all)));
     }
-    int ends = 0;
+    int endCount = 0;
 };
 
 TEST_F(VideoTest, PlaysOnceAndFreesItsResources) {
-    for (const char* name : {"film.webm", "film.mp4"}) {
-        const std::string bytes = film(name);
+    for (const char* name : {"video.webm", "video.mp4"}) {
+        const std::string bytes = makeVideo(name);
         const int before = threads();
-        ends = 0;
+        endCount = 0;
         VideoPlayer& player = play(bytes);
         EXPECT_EQ(threads(), before + 1);
         seconds(0.5);
         EXPECT_STREQ(colorOf(player), "red");
-        EXPECT_NEAR(heard(*player.audio->videoSound), 8000, 800);
+        EXPECT_NEAR(loudestSample(*player.audio->videoSound), 8000, 800);
         seconds(1);
         EXPECT_STREQ(colorOf(player), "blue");
-        EXPECT_NEAR(heard(*player.audio->videoSound), 8000, 800) << "the sound is in sync with the picture";
-        EXPECT_EQ(ends, 0);
+        EXPECT_NEAR(loudestSample(*player.audio->videoSound), 8000, 800) << "the sound is in sync with the picture";
+        EXPECT_EQ(endCount, 0);
         seconds(0.6);
-        EXPECT_EQ(ends, 1);
+        EXPECT_EQ(endCount, 1);
         EXPECT_FALSE(player.isPlaying() || player.texture() || player.audio->videoSound);
         EXPECT_EQ(threads(), before);
 
         player.Play();
         frames(3);
         loop().setTimeScale(0);
-        for (int i = 0; i < 10; ++i) heard(*player.audio->videoSound);
-        EXPECT_EQ(heard(*player.audio->videoSound), 0) << "a paused game pauses the video";
+        for (int i = 0; i < 10; ++i) loudestSample(*player.audio->videoSound);
+        EXPECT_EQ(loudestSample(*player.audio->videoSound), 0) << "a paused game pauses the video";
         loop().setTimeScale(1);
         player.object().setActive(false);  // as when the page with the video closes
         EXPECT_FALSE(player.audio->videoSound);
@@ -109,7 +110,7 @@ TEST_F(VideoTest, PlaysOnceAndFreesItsResources) {
 
 /// An invalid file logs one error and still raises the end of the video.
 TEST_F(VideoTest, InvalidFileEndsPlayback) {
-    const std::string webm = film("a.webm"), mp4 = film("a.mp4");
+    const std::string webm = makeVideo("a.webm"), mp4 = makeVideo("a.mp4");
     std::string damaged = mp4, endless = mp4;
     for (size_t i = mp4.find("mdat") + 2000; i < mp4.find("mdat") + 4000; ++i) damaged[i] = static_cast<char>(i * 37);
     endless.replace(endless.find("mdhd") + 16, 4, std::string("\0\0\0\1", 4));  // sets a time unit of one second
@@ -121,17 +122,17 @@ TEST_F(VideoTest, InvalidFileEndsPlayback) {
         {webm.substr(0, webm.size() / 2), "of its 2.0 seconds are there", 1.3},
         {damaged, "parts of the file are damaged", 2.1},
         {endless, "seconds are too long", 0},
-        {film("large.webm", 2600, 1440, 1), "2600 x 1440 is too large", 0},
+        {makeVideo("large.webm", 2600, 1440, 1), "2600 x 1440 is too large", 0},
         {"ffconcat version 1.0\nfile " + path("secret") + "\n", "neither WebM nor MP4", 0},
         {"#EXTM3U\n#EXTINF:1,\nfile://" + path("secret") + "\n#EXT-X-ENDLIST\n", "neither WebM nor MP4", 0},
     };
     for (const auto& [bytes, line, longest] : cases) {
         problems.clear();
-        ends = 0;
+        endCount = 0;
         play(bytes);
         seconds(longest);
         frames(2);
-        EXPECT_EQ(ends, 1) << line;
+        EXPECT_EQ(endCount, 1) << line;
         EXPECT_THAT(problems, ElementsAre(HasSubstr(line)));
     }
 }

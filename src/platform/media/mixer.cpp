@@ -47,11 +47,17 @@ void Mixer::add(Voice& voice, size_t count) {
     }
 }
 
+/// Compresses values above three quarters of the largest sample, so that a loud sum is not cut off, which crackles.
+static float limited(float sample) {
+    constexpr float Threshold = 0.75f * INT16_MAX, Rest = INT16_MAX - Threshold;
+    const float excess = (std::abs(sample) - Threshold) / Rest;
+    return excess <= 0 ? sample : std::copysign(Threshold + Rest * (1 - 1 / (1 + excess)), sample);
+}
+
 void Mixer::mix(std::span<int16_t> out) {
     const std::lock_guard lock(mLock);
     mSum.assign(out.size(), 0);
     for (Voice& voice : mVoices)
         if (!voice.paused) add(voice, out.size());
-    for (size_t i = 0; i < out.size(); ++i)
-        out[i] = static_cast<int16_t>(std::lrint(std::clamp<float>(mSum[i], INT16_MIN, INT16_MAX)));
+    for (size_t i = 0; i < out.size(); ++i) out[i] = static_cast<int16_t>(std::lrint(limited(mSum[i])));
 }

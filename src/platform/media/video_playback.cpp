@@ -40,7 +40,9 @@ std::string VideoPlayback::takeError() {
 // ------------------------------------------------------------------ decoder thread
 
 bool VideoPlayback::needsVideo() const { return !mVideoEnded && mVideoQueue.size() < FramesAhead; }
-bool VideoPlayback::needsAudio() const { return !mAudioEnded && (mAudioQueue.empty() || mAudioQueue.back().end() < mNow + AudioAhead); }
+bool VideoPlayback::needsAudio() const {
+    return !mAudioEnded && (mAudioQueue.empty() || mAudioQueue.back().end() < mNow + AudioAhead);
+}
 
 /// Queues a chunk. Timestamps in files are coarser than a sample, so a chunk is moved to the end of the previous one if
 /// that is near. Otherwise small gaps would be audible.
@@ -86,7 +88,8 @@ void VideoPlayback::update(double seconds, VideoTexture& texture) {
         const std::lock_guard lock(mLock);
         mNow = toSamples(seconds);
         while (!mAudioQueue.empty() && mAudioQueue.front().end() < mNow - MaxDrift) mAudioQueue.pop_front();
-        const auto next = std::ranges::find_if(mVideoQueue, [&](const auto& each) { return each.time - mClip->startTime > seconds; });
+        const auto isLater = [&](const VideoFrame& frame) { return frame.time - mClip->startTime > seconds; };
+        const auto next = std::ranges::find_if(mVideoQueue, isLater);
         if (next != mVideoQueue.begin()) {
             VideoFrame& current = *std::prev(next);
             texture.width = current.width;
@@ -106,7 +109,9 @@ void VideoPlayback::read(std::span<int16_t> out) {
     const int64_t end = mAudioPosition + static_cast<int64_t>(out.size() / 2);
     for (const QueuedAudio& chunk : mAudioQueue) {
         const int64_t from = std::max(chunk.begin, mAudioPosition), to = std::min(chunk.end(), end);
-        if (from < to) std::copy_n(&chunk.samples[static_cast<size_t>(from - chunk.begin) * 2], (to - from) * 2, &out[static_cast<size_t>(from - mAudioPosition) * 2]);
+        if (from >= to) continue;
+        const auto source = static_cast<size_t>(from - chunk.begin), target = static_cast<size_t>(from - mAudioPosition);
+        std::copy_n(&chunk.samples[source * 2], (to - from) * 2, &out[target * 2]);
     }
     mAudioPosition = end;
 }

@@ -20,7 +20,8 @@ static void readSlideShow(VideoClip& clip, const std::string& bytes, const std::
 /// the game can play the clip and receives its `onEnd`. Text that begins with a brace or a comment is a slide show.
 static std::shared_ptr<Asset> loadVideoClip(const std::string& bytes, const std::string& name) {
     const auto clip = std::make_shared<VideoClip>();
-    if (const size_t begin = bytes.find_first_not_of(" \t\r\n"); begin != bytes.npos && (bytes[begin] == '{' || bytes[begin] == '/')) {
+    const size_t begin = bytes.find_first_not_of(" \t\r\n");
+    if (begin != bytes.npos && (bytes[begin] == '{' || bytes[begin] == '/')) {
         try {
             readSlideShow(*clip, bytes, name);
         } catch (const std::exception& error) {

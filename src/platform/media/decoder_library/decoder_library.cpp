@@ -155,7 +155,8 @@ static MediaInfo readInfo(std::string_view bytes) {
     MediaInfo info{begin, end - begin, {}};
     if (info.length > MaxVideoSeconds) throw FormatError(fmt::format("{:.0f} seconds are too long", info.length));
     const double declared = file->duration == AV_NOPTS_VALUE ? 0 : static_cast<double>(file->duration) / AV_TIME_BASE;
-    if (info.length < declared - 0.5) info.error = fmt::format("only {:.1f} of its {:.1f} seconds are there", info.length, declared);
+    if (info.length < declared - 0.5)
+        info.error = fmt::format("only {:.1f} of its {:.1f} seconds are there", info.length, declared);
     return info;
 }
 
@@ -165,7 +166,8 @@ namespace {
 /// Decodes one stream of a file, frame by frame.
 class StreamDecoder {
    public:
-    StreamDecoder(AVMediaType kind, std::string_view bytes, std::stop_token stop) : mFile(bytes, std::move(stop)), mStream(mFile.selectStream(kind)) {
+    StreamDecoder(AVMediaType kind, std::string_view bytes, std::stop_token stop)
+        : mFile(bytes, std::move(stop)), mStream(mFile.selectStream(kind)) {
         if (mStream >= 0) mCodec = mFile.open(mStream);
         for (unsigned i = 0; i < mFile->nb_streams; ++i)
             if (static_cast<int>(i) != mStream) mFile->streams[i]->discard = AVDISCARD_ALL;
@@ -236,8 +238,8 @@ bool VideoTrack::read(VideoFrame& next) {
     next.time = mFrames.time();
     next.width = frame->width;
     next.height = frame->height;
-    mConverter = sws_getCachedContext(mConverter, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format), frame->width,
-                                      frame->height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
+    mConverter = sws_getCachedContext(mConverter, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format),
+                                      frame->width, frame->height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
     if (!mConverter) throw FormatError("unsupported pixel format");
     const int* const colors = sws_getCoefficients(frame->colorspace);
     sws_setColorspaceDetails(mConverter, colors, frame->color_range == AVCOL_RANGE_JPEG, colors, 1, 0, 1 << 16, 1 << 16);
