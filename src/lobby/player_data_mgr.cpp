@@ -154,6 +154,7 @@ void PlayerDataScript::update() {
     if (player->mLimitTime == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
 }
 
+static ClassBinding<PlayerDataScript, Component> playerDataScript("PlayerDataScript", {});
 static ClassBinding<DungeonData> dungeonData("DungeonData", {
     {"mId", &DungeonData::mId},
     {"mStatus", &DungeonData::mStatus},

@@ -29,7 +29,9 @@ bool FrameCache::drawCached(const PaintList& list, const std::function<void()>& 
         return false;
     }
     if (!mIsCached) {
-        const auto changesByItself = [](const Quad& quad) { return quad.kind != Quad::Fill && quad.kind != Quad::Ring && quad.kind != Quad::Glyph; };
+        const auto changesByItself = [](const Quad& quad) {
+            return quad.kind != Quad::Fill && quad.kind != Quad::Ring && quad.kind != Quad::Glyph;
+        };
         if (std::ranges::any_of(list, changesByItself)) return false;
         mTarget.bind();
         glClearColor(0, 0, 0, 0);
@@ -57,11 +59,13 @@ void FrameCache::findUsedTiles() {
                              (quad.angle != 0 ? std::hypot(quad.rect.width, quad.rect.height) / 2 : 0);
         const auto square = [](float pixel, int count) { return std::clamp(toInt(std::floor(pixel / Side)), 0, count - 1); };
         const Rect &rect = quad.rect, &clip = quad.clip;
-        const float left = std::max(rect.x - margin, clip.x), right = std::min(rect.x + rect.width + margin, clip.x + clip.width);
-        const float top = std::max(rect.y - margin, clip.y), bottom = std::min(rect.y + rect.height + margin, clip.y + clip.height);
+        const float left = std::max(rect.x - margin, clip.x), top = std::max(rect.y - margin, clip.y);
+        const float right = std::min(rect.x + rect.width + margin, clip.x + clip.width);
+        const float bottom = std::min(rect.y + rect.height + margin, clip.y + clip.height);
         if (left >= right || top >= bottom) continue;
         for (int y = square(top, down); y <= square(bottom, down); ++y)
-            for (int x = square(left, across); x <= square(right, across); ++x) isUsed[static_cast<size_t>(y * across + x)] = true;
+            for (int x = square(left, across); x <= square(right, across); ++x)
+                isUsed[static_cast<size_t>(y * across + x)] = true;
     }
     mTiles.clear();
     const float width = Side / static_cast<float>(mTarget.width), height = Side / static_cast<float>(mTarget.height);

@@ -112,7 +112,8 @@ uniform sampler2D atlas;
 out vec4 result;
 void main() { result = texture(atlas, uv) * color; })";
 
-QuadPass::QuadPass(DrawScene drawScene) : mQuads{quads(WhiteSampler), glyphs(), quads(AtlasSampler)}, mDrawScene(std::move(drawScene)) {}
+QuadPass::QuadPass(DrawScene drawScene)
+    : mQuads{quads(WhiteSampler), glyphs(), quads(AtlasSampler)}, mDrawScene(std::move(drawScene)) {}
 
 RenderBatch QuadPass::quads(const std::string& sampler) {
     return {VertexShader, sampler + FragmentShader, sizeof(Instance),

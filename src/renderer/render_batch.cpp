@@ -60,7 +60,8 @@ void RenderBatch::uploadFaces(const void* data, size_t count, size_t size) {
         std::vector<GLuint> indices;
         for (GLuint face = 0; face < mIndexedFaces; ++face)
             for (const GLuint vertex : {0u, 1u, 2u, 2u, 1u, 3u}) indices.push_back(face * 4 + vertex);
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof(GLuint)), indices.data(), GL_STATIC_DRAW);
+        const auto bytes = static_cast<GLsizeiptr>(indices.size() * sizeof(GLuint));
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, bytes, indices.data(), GL_STATIC_DRAW);
     }
 }
 

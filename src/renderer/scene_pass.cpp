@@ -162,8 +162,9 @@ void ScenePass::collect(const BoxFigure& figure) {
         Quat boxRotation = rotation * limb;
         if (figure.wave != 0) {
             constexpr float Bend = 1.6f;  // radians per metre
-            center.x += figure.wave * std::sin(figure.phase + Bend * center.z);
-            boxRotation = boxRotation * Quat::fromAxisAngle({0, 1, 0}, figure.wave * Bend * std::cos(figure.phase + Bend * center.z));
+            const float phase = figure.phase + Bend * center.z;
+            center.x += figure.wave * std::sin(phase);
+            boxRotation = boxRotation * Quat::fromAxisAngle({0, 1, 0}, figure.wave * Bend * std::cos(phase));
         }
         // Each box lies a little nearer to the camera than the one before: surfaces in one plane would show stripes.
         constexpr float DepthStep = 0.0005f;
@@ -204,8 +205,9 @@ void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float g
     // `out` leads from the centre to the face, `across` to its right
     // edge. The face leans inwards if the top is smaller.
     const auto addSide = [&](int face, Vec3 out, Vec3 across, Vec3 facing, float depth) {
-        if (!(hidden & face) && facesCamera(facing * (2 * half.y) + up * (depth * (1 - top)), out - y))
-            add(out - across - y, out + across - y, (out - across) * top + y, (out + across) * top + y, lit(facing, BaseOcclusion), lit(facing, 1));
+        if ((hidden & face) || !facesCamera(facing * (2 * half.y) + up * (depth * (1 - top)), out - y)) return;
+        const Vec3 left = out - across, right = out + across;
+        add(left - y, right - y, left * top + y, right * top + y, lit(facing, BaseOcclusion), lit(facing, 1));
     };
     addSide(HiddenFaces::Right, x, z, right, half.x);
     addSide(HiddenFaces::Left, x * -1, z, right * -1, half.x);
@@ -301,8 +303,10 @@ void ScenePass::draw(const Camera& camera) {
     // Models from front to back, so that the depth test skips hidden
     // pixels. Sorted by their far end: the ground comes last.
     mFigures.clear();
-    for (const BoxFigure* figure : BoxFigure::all())
-        mFigures.emplace_back(dot(figure->transform().position() - camera.transform().position(), mForward) + figure->boundingRadius(), figure);
+    for (const BoxFigure* figure : BoxFigure::all()) {
+        const Vec3 offset = figure->transform().position() - camera.transform().position();
+        mFigures.emplace_back(dot(offset, mForward) + figure->boundingRadius(), figure);
+    }
     std::ranges::sort(mFigures, {}, &std::pair<float, const BoxFigure*>::first);
     for (const auto& [distance, figure] : mFigures)
         if (figure->fade <= 0) collect(*figure);

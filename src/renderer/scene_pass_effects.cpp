@@ -49,7 +49,8 @@ void ScenePass::addFlat(const Transform& on, Vec3 center, Vec2 radius, bool face
     const Vec3 along = facesCamera ? mUp * (radius.y * scale.y) : rotation * Vec3{0, 0, radius.y * scale.z};
     shape.half = {std::abs(radius.x * scale.x), radius.y * (facesCamera ? scale.y : scale.z)};
     constexpr float Thin = 0.6f;  // relative radius of the hole from which on a ring is drawn in pieces
-    if (shape.isRectangular == 0 && shape.hole > Thin && shape.side.z > 0) return addRing(middle, across, along, shape, depthOffset > 0 && shape.half.x < 1);
+    const bool isThinRing = shape.isRectangular == 0 && shape.hole > Thin && shape.side.z > 0;
+    if (isThinRing) return addRing(middle, across, along, shape, depthOffset > 0 && shape.half.x < 1);
     add(shape, middle, across, along);
 }
 
@@ -101,7 +102,7 @@ void ScenePass::collect(const Mark& mark, bool isOverlay) {
     if (mark.arc < 360) shape.side = {std::sin(half), std::cos(half), 0};
     if (isOverlay) {
         constexpr float AreaOpacity = 1 / 7.0f, EdgeOpacity = 0.5f;  // of telegraphs
-        const auto scaled = [](uint8_t alpha, float opacity) { return static_cast<uint8_t>(static_cast<float>(alpha) * opacity); };
+        const auto scaled = [](uint8_t alpha, float factor) { return static_cast<uint8_t>(static_cast<float>(alpha) * factor); };
         shape.near[3] = shape.far[3] = scaled(shape.near[3], std::max(mark.through, mark.fill.keys.empty() ? 0 : AreaOpacity));
         shape.edge[3] = scaled(shape.edge[3], std::max(mark.through, EdgeOpacity));
     }
@@ -156,7 +157,8 @@ void ScenePass::collect(const Sparks& sparks) {
                 break;
             case Sparks::Form::Cube: {
                 const Vec3 axis{stableRandom(seed, i, 5), 1, stableRandom(seed, i, 6)};
-                addBox(at, Quat::fromAxisAngle(axis, progress * 7 + static_cast<float>(i)), {radius, radius, radius}, 1, Glow, color);
+                const Quat rotation = Quat::fromAxisAngle(axis, progress * 7 + static_cast<float>(i));
+                addBox(at, rotation, {radius, radius, radius}, 1, Glow, color);
                 break;
             }
             case Sparks::Form::Shard: {

@@ -5,8 +5,10 @@ void VideoTextureCache::bind(const VideoTexture& video) {
     if (entry.texture == 0) {
         glGenTextures(1, &entry.texture);
         glBindTexture(GL_TEXTURE_2D, entry.texture);
-        for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-        for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
+        for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+            glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+        for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+            glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
     }
     glBindTexture(GL_TEXTURE_2D, entry.texture);
     if (entry.frameCount == video.frameCount) return;

@@ -151,6 +151,8 @@ void Window::handle(const SDL_Event& event) {
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) resized();
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::get().notifyAppPause(true);
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::get().notifyAppPause(false);
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) root.isWindowActive = false;
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) root.isWindowActive = true;
             break;
         case SDL_MOUSEMOTION:
             setPointer(event.motion.x, event.motion.y);

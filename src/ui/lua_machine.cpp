@@ -5,7 +5,6 @@
 #include "foundation/script_paths.h"
 #include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "platform/ui/script_context.h"
 #include "platform/ui/ui.h"
 #include "ui/lua_util.h"
 

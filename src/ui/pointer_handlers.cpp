@@ -65,7 +65,9 @@ void BuildHander::onDestroy() {
     mDragAction = mPointUpAction = nullptr;
 }
 
-static ClassBinding<DragHander, Component> dragHander("DragHander", {
+static ClassBinding<Joystick, Component> joystick("Joystick", {});
+static ClassBinding<DragBase, Component> dragBase("DragBase", {});
+static ClassBinding<DragHander, DragBase> dragHander("DragHander", {
     {"mAction", &DragHander::mAction},
     {"OnBeginDrag", &DragHander::OnBeginDrag},
     {"OnDrag", &DragHander::OnDrag},

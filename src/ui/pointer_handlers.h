@@ -4,7 +4,11 @@
 
 // Components that pass pointer and UI events to script functions.
 
+/// Base of components that react to drags. By itself it ignores them.
 class DragBase : public ScriptBehaviour, public PointerHandler {};
+
+/// Marks an object as a joystick for scripts, which move the hero themselves.
+class Joystick : public ScriptBehaviour {};
 
 class DragHander : public DragBase {
    public:

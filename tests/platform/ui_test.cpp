@@ -76,9 +76,17 @@ TEST_F(UiTest, TextWrapsAtAllowedPositions) {
             << words;
 }
 
+/// Sizes come from scripts. None may freeze the layout.
+TEST_F(UiTest, TextLayoutAcceptsAnySize) {
+    run("text = UI.Text() text.wraps = true text.text = ('word '):rep(20) .. '\\n' .. ('word '):rep(20)");
+    for (const char* size : {"0", "-18", "1e9", "1/0", "0/0"}) run("text:SetSize(300, 100) text.size = " + std::string(size));
+    run("text.size = 18 text:SetSize(1e9, 100) text.growsHeight = true");
+    EXPECT_EQ(run("text:SetSize(300, 100) text.text = 'a\\nb' return text.height"), "54;");
+}
+
 // ------------------------------------------------------------------ touches and keys
 
-TEST_F(UiTest, AClickIsAPressAndAReleaseOnTheSameThing) {
+TEST_F(UiTest, ClicksBeginAndEndOnTheSameElement) {
     run(R"(log = ''
         button = UI.Button() button:SetSize(100, 50) button:SetPlace(200, 100) UI.Root:AddChild(button)
         button.onClick:Add(function() log = log .. 'click ' end)
@@ -146,7 +154,8 @@ TEST_F(UiTest, ListsCreateOnlyVisibleCells) {
 
 TEST_F(UiTest, SharedLayoutDividesTheRow) {
     add(R"("Cell": {"size": [10, 10]})");
-    run("list = UI.List() list:SetSize(210, 110) list:Fill{item = 'ui://test/Cell', layout = 'shared', across = 2, gap = 10, numItems = 3}");
+    run("list = UI.List() list:SetSize(210, 110) "
+        "list:Fill{item = 'ui://test/Cell', layout = 'shared', across = 2, gap = 10, numItems = 3}");
     EXPECT_EQ(run("last = list:GetCell(2) return list:GetCell(1).x, list:GetCell(1).width, last.y, last.width, last.height"),
               "110;100;60;210;50;");
 }
@@ -160,7 +169,8 @@ TEST_F(UiTest, ListsSurviveChangesByScripts) {
         {"list.itemRenderer = function(index, cell) cell:Dispose() end return list.numCells", "0;"},
         {"list.itemRenderer = function() list.numItems = 2 end return list.numItems", "2;"},
         {"list.itemRenderer = function() UI.Root:AddChildAt(UI.Component(), 0) end UI.Root:SetSize(1400, 720)", ""},
-        {"list.itemRenderer = function() UI.Component() end list:RemoveFromParent() LanguageUtils.ChangeLanguage(1) LanguageUtils.ChangeLanguage(0)", ""},
+        {"list.itemRenderer = function() UI.Component() end list:RemoveFromParent() "
+         "LanguageUtils.ChangeLanguage(1) LanguageUtils.ChangeLanguage(0)", ""},
         {"list:ScrollToItem(-5) list:ScrollToItem(1 << 30) return list:GetCell(8) ~= nil", "True;"},
         {"list.layout = 'shared' list.numItems = 1 << 30 return list.numCells", "2000;"},
         {"UI.Component():AddChild(UI.Root)", "test.lua:1: UI.Component.AddChild: this element cannot be moved into another one"},
@@ -181,7 +191,7 @@ TEST_F(UiTest, ListsSurviveChangesByScripts) {
 TEST_F(UiTest, InputFieldEditsByCharacter) {
     run("field = UI.Input() field:SetSize(200, 40) field.maxLength = 4 UI.Root:AddChild(field)");
     ui::Root& root = ui::Root::get();
-    root.typeText("nobody listens");
+    root.typeText("no field has the focus");
     run("field:Click()");
     root.typeText("云上\n小剑客");
     EXPECT_EQ(run("return field.text"), "云上小剑;");
@@ -191,7 +201,7 @@ TEST_F(UiTest, InputFieldEditsByCharacter) {
     EXPECT_EQ(run("return field.text"), "x上剑;");
 }
 
-TEST_F(UiTest, ShortcutsAreOffWhileTyping) {
+TEST_F(UiTest, FocusedFieldsReceiveKeysInsteadOfShortcuts) {
     run("heard = '' UI.Root.onKey:Add(function(event) heard = heard .. event.data .. ' ' end)");
     ui::Root& root = ui::Root::get();
     root.pressKey(ui::Key::Space);
@@ -200,7 +210,7 @@ TEST_F(UiTest, ShortcutsAreOffWhileTyping) {
     EXPECT_EQ(run("return heard, field.text"), "Space Escape ;;");
 }
 
-TEST_F(UiTest, ASecretShowsADotForEachLetter) {
+TEST_F(UiTest, PasswordFieldsShowDots) {
     run("field = UI.Input() field.isSecret = true field:SetSize(900, 40) UI.Root:AddChild(field) field.text = ('剑'):rep(25)");
     PaintList list;
     ui::Root::get().paintAll(list);
@@ -264,7 +274,7 @@ TEST_F(UiTest, MissingImagesShowAPlaceholderAndLogOnce) {
     EXPECT_THAT(run("UI.Package.Create('test', 'Endless')"), testing::HasSubstr("contains itself"));
 }
 
-TEST_F(UiTest, LettersWithoutAFontShowAsBoxes) {
+TEST_F(UiTest, CharactersWithoutAFontAreDrawnAsBoxes) {
     Fonts none("/no/letters.ttf", "/no/icons.ttf");
     EXPECT_EQ(problems.size(), 2u);
     for (const char* file : {"none.ttf", "none.ttf", "../../x.ttf"}) Fonts::get().loadFont(file);

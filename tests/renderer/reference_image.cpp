@@ -36,8 +36,8 @@ testing::AssertionResult matchesReference(Window& window, const std::string& sto
     const double part = difference(now, stored);
     if (part > Tolerated)
         return testing::AssertionFailure()
-               << now << " differs from " << stored << " in " << part * 100 << " % of its pixels. If the new image is right, update the reference: "
-               << "UPDATE_REFERENCES=1 ./test " << testing::UnitTest::GetInstance()->current_test_info()->name();
+               << now << " differs from " << stored << " in " << part * 100 << " % of its pixels. If the new image is right, "
+               << "update the reference: UPDATE_REFERENCES=1 ./test " << testing::UnitTest::GetInstance()->current_test_info()->name();
     std::filesystem::remove(now);
     return testing::AssertionSuccess();
 }

@@ -592,6 +592,10 @@ function Scenarios.battle()
     waitFor("the pause", function() return find("upgrades") end)
     checkScreen "battle-pause"
     press "go_on"
+    UI.Root.isWindowActive = false
+    waitFor("the pause while another window has the focus", function() return game.mPauseGame and find("boosts") end)
+    UI.Root.isWindowActive = true
+    press "go_on"
     NotifyMgr.GetInstance:SendMsg(GameEvent.OpenReviveUI, {})
     waitFor("the offer", function() return find("giveUp") end)
     checkScreen "battle-revival"

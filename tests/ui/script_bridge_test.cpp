@@ -112,6 +112,17 @@ TEST_F(ScriptBridgeTest, ScriptComponentsReceiveLifecycleCalls) {
                                                testing::HasSubstr("the name of luaScript is , it's invalid")));
 }
 
+TEST_F(ScriptBridgeTest, TemplatesCanContainEveryBindableComponent) {
+    std::vector<std::string> types{"DragBase", "PlayerDataScript"};
+    for (const auto& [name, value] : enumTypeOf<Lua::ComponentType>().members) types.push_back(name);
+    for (const char* notBindable : {"SceneObject", "Transform", "Collider", "RawImage", "ImageExt"}) std::erase(types, notBindable);
+    for (const std::string& type : types) {
+        SCOPED_TRACE(type);
+        const auto prefab = Template::parse(R"({"name": "part", "components": [{"class": ")" + type + "\"}]}", "part.json");
+        EXPECT_TRUE(findComponent(prefab->instantiate(), *findClass(type)));
+    }
+}
+
 TEST_F(ScriptBridgeTest, AnUpdateThatFailsEveryFrameIsLoggedOnceASecond) {
     addScript("logic.bad", "bad = {new = function() return {__onUpdate_ = function() error('again') end,"
                            "__onLateUpdate_ = function() end, __onFixedUpdate_ = function() end} end}");

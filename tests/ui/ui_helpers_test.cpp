@@ -134,6 +134,65 @@ TEST_F(UiHelpersTest, OnlyVisibleOrInteractiveElementsTakeTouches) {
     EXPECT_EQ(click(), 0);
 }
 
+TEST_F(UiHelpersTest, CanvasControlsReactToThePlayer) {
+    SceneObject& panel = SceneObject::create("panel");
+    panel.add<RectTransform>();
+    panel.add<canvas::ToggleGroup>();
+    std::string log;
+    const auto add = [&](const char* name, float y) -> SceneObject& {
+        SceneObject& object = SceneObject::create(name, &panel.transform());
+        object.add<RectTransform>().setAnchoredPosition({0, y});
+        return object;
+    };
+    auto& first = add("first", 200).add<canvas::Toggle>();
+    auto& second = add("second", 100).add<canvas::Toggle>();
+    auto& choice = add("choice", 0).add<canvas::DropDown>();
+    choice.options = {"low", "high"};
+    auto& field = add("field", -100).add<canvas::InputField>();
+    field.text = "Li";
+    field.onValueChanged.AddListener([&](const std::string& text) { log = text; });
+    auto& view = add("view", -200).add<canvas::ScrollRect>();
+    view.content = &SceneObject::create("content", &view.transform()).add<RectTransform>();
+    view.content->sizeDelta = {100, 160};
+    frames(2);
+    ui::Root& root = ui::Root::get();
+    const auto drag = [&](float y, float distance) {  // from a point this far above the centre of the screen
+        root.touchBegin(0, 640, 360 - y);
+        root.touchMove(0, 640, 360 - y + distance);
+        root.touchEnd(0, 640, 360 - y + distance);
+    };
+    for (const float y : {200.0f, 100.0f, 0.0f, -100.0f}) drag(y, 0);
+    EXPECT_FALSE(first.isOn()) << "one toggle of a group is on";
+    EXPECT_TRUE(second.isOn());
+    EXPECT_EQ(choice.value(), 1);
+    root.typeText("n");
+    EXPECT_EQ(field.text + log, "LinLin");
+    drag(-200, -20);
+    EXPECT_EQ(view.content->anchoredPosition().y, 20);
+    drag(-200, -40);
+    EXPECT_EQ(view.content->anchoredPosition().y, 30) << "the end of the content";
+}
+
+TEST_F(UiHelpersTest, CanvasGroupsArrangeTheirVisibleChildren) {
+    SceneObject& panel = SceneObject::create("panel");
+    panel.add<RectTransform>().sizeDelta = {210, 200};
+    std::vector<RectTransform*> cells;
+    for (int i = 0; i < 4; ++i) cells.push_back(&SceneObject::create("cell", &panel.transform()).add<RectTransform>());
+    cells[0]->object().setActive(false);
+    const auto positions = [&] {
+        frames(1);
+        return std::vector{cells[1]->anchoredPosition(), cells[2]->anchoredPosition(), cells[3]->anchoredPosition()};
+    };
+    auto& column = panel.add<canvas::VerticalLayoutGroup>();
+    column.spacing = 5;
+    EXPECT_THAT(positions(), testing::ElementsAre(Vec2{0, 50}, Vec2{0, -55}, Vec2{0, -160}));
+    column.setEnabled(false);
+    auto& grid = panel.add<canvas::GridLayoutGroup>();
+    grid.cellSize = {100, 40};
+    grid.spacing = {10, 10};
+    EXPECT_THAT(positions(), testing::ElementsAre(Vec2{-55, 80}, Vec2{55, 80}, Vec2{-55, 30}));
+}
+
 TEST_F(UiHelpersTest, ATextChangesInTheMiddleOfItsPulse) {
     auto& pulse = SceneObject::create("pulse").add<TextChangeScale>();
     auto& text = SceneObject::create("text").add<canvas::Text>();

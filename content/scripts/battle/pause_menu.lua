@@ -55,10 +55,15 @@ local function confirmWithoutMenu()
                     onYes = function() game:FailGameOver() end, onNo = function() game:SetPauseGame(false) end}
 end
 
+--- Pauses the battle, unless it is already paused by another window or has ended.
+function PauseMenu.open()
+    if not PausingWindows.isOpen() and not GameMgr.GetInstance.mGameOver then PausingWindows.enqueue(open, confirmWithoutMenu) end
+end
+
 --- Pauses the battle or continues it.
 function PauseMenu.toggle()
     if PausingWindows.isShowing "Pause" or PausingWindows.isShowing "Hint" then return PausingWindows.close() end
-    if not PausingWindows.isOpen() and not GameMgr.GetInstance.mGameOver then PausingWindows.enqueue(open, confirmWithoutMenu) end
+    PauseMenu.open()
 end
 
 return PauseMenu

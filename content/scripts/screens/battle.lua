@@ -51,6 +51,9 @@ function Battle:onOpen()
     self:every(CooldownInterval, function() self:updateCooldowns() end)
     self:every(EventInterval, function() self:updateEvents() end)
     self:every(EventInterval, function() if game().mGameOver then Result.startTimeout() end end)
+    self:every(EventInterval, function()  -- the player looks at another window and could not defend the hero
+        if not UI.Root.isWindowActive and not game().mPauseGame then PauseMenu.open() end
+    end)
 end
 
 function Battle:onClose()

@@ -5,90 +5,6 @@
 #include "platform/files/json.h"
 #include "platform/ui/binding_helpers.h"
 
-// ------------------------------------------------------------------ position and touches
-
-RectTransform& RectTransform::of(SceneObject& object) {
-    RectTransform* found = object.get<RectTransform>();
-    return found ? *found : object.add<RectTransform>();
-}
-
-ui::Group& RectTransform::element() {
-    if (mElement) return *mElement;
-    mElement = &ui::createElement<ui::Group>();
-    mElement->pivot = {0.5f, 0.5f};
-    for (const char* type : {"onTouchBegin", "onTouchMove", "onTouchEnd", "onClick"})
-        mElement->on(type).add(this, [this](ui::Event& event) { forwardTouch(event); });
-    return *mElement;
-}
-
-/// Objects that only group others let touches through.
-static bool takesTouches(const Component* component) {
-    return component->isRunning() && (dynamic_cast<const PointerHandler*>(component) || dynamic_cast<const canvas::Graphic*>(component));
-}
-
-void RectTransform::syncElement() {
-    ui::Group& group = element();
-    group.opaque = std::ranges::any_of(object().components(), takesTouches);
-    const SceneObject* parentObject = object().parent();
-    RectTransform* parent = parentObject ? parentObject->getInParents<RectTransform>() : nullptr;
-    ui::Group& parentElement = parent ? parent->element() : ui::Root::get();
-    if (group.parent() != &parentElement) parentElement.add(&group);
-    if (const int sibling = transform().siblingIndex(); std::exchange(mSibling, sibling) != sibling) restoreOrder(parentElement);
-    group.setSize(sizeDelta.x, sizeDelta.y);
-    group.scale = {transform().localScale().x, transform().localScale().y};
-    group.setPlace(parentElement.width() / 2 + transform().localPosition().x - sizeDelta.x / 2,
-                   parentElement.height() / 2 - transform().localPosition().y - sizeDelta.y / 2);
-    group.setVisible(object().activeInHierarchy());
-}
-
-/// Adds the elements of this object and of its later siblings to the parent again, in their order.
-void RectTransform::restoreOrder(ui::Group& parentElement) {
-    if (!transform().parent()) return;
-    const auto& siblings = transform().parent()->children();
-    for (size_t i = static_cast<size_t>(mSibling); i < siblings.size(); ++i) {
-        auto* const flat = siblings[i]->object().get<RectTransform>();
-        if (flat && flat->mElement) parentElement.add(flat->mElement.get());
-    }
-}
-
-void RectTransform::onDisable() {
-    if (mElement) mElement->setVisible(false);
-}
-void RectTransform::onDestroy() {
-    if (mElement) mElement->dispose();
-}
-
-void RectTransform::callHandlers(void (PointerHandler::*handler)(PointerEvent*), const ui::Event& event) {
-    PointerEvent pointerEvent;
-    pointerEvent.position = Vec2{event.x, event.y} * ui::Root::get().unit();
-    pointerEvent.pointerId = event.touchId;
-    const auto components = object().components();
-    for (Component* component : components)
-        if (auto* target = dynamic_cast<PointerHandler*>(component); target && component->isRunning())
-            (target->*handler)(&pointerEvent);
-}
-
-void RectTransform::forwardTouch(ui::Event& event) {
-    const auto isHandler = [](Component* c) { return c->isRunning() && dynamic_cast<PointerHandler*>(c); };
-    if (std::ranges::none_of(object().components(), isHandler)) return;
-    event.stopPropagation();
-    if (event.type == "onTouchBegin") {
-        event.captureTouch();
-        mDragged = false;
-        callHandlers(&PointerHandler::OnPointerDown, event);
-    } else if (event.type == "onTouchMove") {
-        constexpr float DragDistance = 10;  // UI units
-        if (!mDragged && std::hypot(event.totalDelta.x, event.totalDelta.y) < DragDistance) return;
-        if (!std::exchange(mDragged, true)) callHandlers(&PointerHandler::OnBeginDrag, event);
-        callHandlers(&PointerHandler::OnDrag, event);
-    } else if (event.type == "onTouchEnd") {
-        callHandlers(&PointerHandler::OnPointerUp, event);
-        if (std::exchange(mDragged, false)) callHandlers(&PointerHandler::OnEndDrag, event);
-    } else {
-        callHandlers(&PointerHandler::OnPointerClick, event);
-    }
-}
-
 // ------------------------------------------------------------------ graphics and controls
 
 namespace canvas {
@@ -127,9 +43,32 @@ void Text::lateUpdate() {
     label.setText(text);
 }
 
+void InputField::lateUpdate() {
+    const bool isNew = !mField;
+    ui::Input& field = elementFor(mField, *this);
+    if (isNew) {
+        field.touchable = true;
+        field.on("onChanged").add(this, [this](ui::Event&) { onValueChanged.Invoke(text = mField->text()); });
+    }
+    if (field.text() != text) field.setText(text);
+}
+
+void DropDown::setValue(int32_t value) {
+    if (value == mValue) return;
+    mValue = value;
+    onValueChanged.Invoke(value);
+}
+void DropDown::OnPointerClick(PointerEvent*) {
+    if (!options.empty()) setValue((mValue + 1) % static_cast<int32_t>(options.size()));
+}
+
 void Toggle::setOn(bool on) {
     if (on == mOn) return;
     mOn = on;
+    if (auto* const group = on ? object().getInParents<ToggleGroup>() : nullptr) {
+        const Ref<Toggle> previous = std::exchange(group->active, Ref<Toggle>(this));
+        if (previous && previous.get() != this) previous->setOn(false);
+    }
     onValueChanged.Invoke(on);
 }
 
@@ -142,6 +81,47 @@ void Slider::setValue(float value) {
 void Slider::OnPointerDown(PointerEvent* event) {
     const ui::Group& area = RectTransform::of(object()).element();
     setValue(area.toLocal(event->position * (1 / ui::Root::get().unit())).x / std::max(area.width(), 1.0f));
+}
+
+// ------------------------------------------------------------------ layout and scrolling
+
+static std::vector<RectTransform*> visibleChildren(const Component& group) {
+    std::vector<RectTransform*> found;
+    for (const Transform* child : group.transform().children())
+        if (auto* const rect = child->object().get<RectTransform>(); rect && child->object().active()) found.push_back(rect);
+    return found;
+}
+
+void VerticalLayoutGroup::lateUpdate() {
+    float top = RectTransform::of(object()).sizeDelta.y / 2;  // above the centre
+    for (RectTransform* child : visibleChildren(*this)) {
+        child->setAnchoredPosition({child->anchoredPosition().x, top - child->sizeDelta.y / 2});
+        top -= child->sizeDelta.y + spacing;
+    }
+}
+
+void GridLayoutGroup::lateUpdate() {
+    const Vec2 size = RectTransform::of(object()).sizeDelta, pitch = cellSize + spacing;
+    const float columns = std::max(1.0f, std::floor((size.x + spacing.x) / std::max(pitch.x, 1.0f)));
+    float column = 0, row = 0;
+    for (RectTransform* child : visibleChildren(*this)) {
+        child->sizeDelta = cellSize;
+        child->setAnchoredPosition({column * pitch.x + (cellSize.x - size.x) / 2, (size.y - cellSize.y) / 2 - row * pitch.y});
+        if (++column < columns) continue;
+        column = 0;
+        ++row;
+    }
+}
+
+void ScrollRect::onAwake() { RectTransform::of(object()).element().clips = true; }
+
+void ScrollRect::OnDrag(PointerEvent* event) {
+    const Vec2 moved = (event->position - std::exchange(mLast, event->position)) * (1 / ui::Root::get().unit());
+    if (!content) return;
+    const Vec2 hidden = (content->sizeDelta - RectTransform::of(object()).sizeDelta) * 0.5f;  // on each side
+    const auto limited = [](float offset, float range) { return std::clamp(offset, -std::max(range, 0.0f), std::max(range, 0.0f)); };
+    const Vec2 position = content->anchoredPosition();
+    content->setAnchoredPosition({limited(position.x + moved.x, hidden.x), limited(position.y - moved.y, hidden.y)});
 }
 }  // namespace canvas
 
@@ -184,17 +164,11 @@ static std::vector<Member> signalMembers() {
 #define SIGNAL(Owner, name) \
     { #name, property(+[](Owner& of) -> decltype(of.name)& { return of.name; }) }
 
-static ClassBinding<PointerEvent> pointerEvent("PointerEvent", {
-    {"position", &PointerEvent::position},
-    {"pointerId", &PointerEvent::pointerId},
-});
 static ClassBinding<Signal<>> plainSignal("Signal", signalMembers<>());
 static ClassBinding<Signal<bool>> boolSignal("BoolSignal", signalMembers<bool>());
 static ClassBinding<Signal<float>> floatSignal("FloatSignal", signalMembers<float>());
-static ClassBinding<RectTransform, Component> rectTransform("RectTransform", {
-    {"sizeDelta", &RectTransform::sizeDelta},
-    {"anchoredPosition", property(&RectTransform::anchoredPosition, &RectTransform::setAnchoredPosition)},
-});
+static ClassBinding<Signal<int32_t>> intSignal("IntSignal", signalMembers<int32_t>());
+static ClassBinding<Signal<std::string>> textSignal("TextSignal", signalMembers<std::string>());
 static ClassBinding<canvas::Canvas, Component> canvasClass("Canvas", {});
 static ClassBinding<canvas::Sprite> sprite("Sprite", {{"name", &canvas::Sprite::name}});
 static ClassBinding<canvas::Image, Component> image("Image", {
@@ -212,8 +186,27 @@ static ClassBinding<canvas::Toggle, Component> toggle("Toggle", {
     {"isOn", property(&canvas::Toggle::isOn, &canvas::Toggle::setOn)},
     SIGNAL(canvas::Toggle, onValueChanged),
 });
+static ClassBinding<canvas::ToggleGroup, Component> toggleGroup("ToggleGroup", {});
+static ClassBinding<canvas::InputField, Component> inputField("InputField", {
+    {"text", &canvas::InputField::text},
+    SIGNAL(canvas::InputField, onValueChanged),
+});
+static ClassBinding<canvas::DropDown, Component> dropDown("DropDown", {
+    {"options", &canvas::DropDown::options},
+    {"value", property(&canvas::DropDown::value, &canvas::DropDown::setValue)},
+    SIGNAL(canvas::DropDown, onValueChanged),
+});
 static ClassBinding<canvas::Slider, Component> slider("Slider", {
     {"value", property(&canvas::Slider::value, &canvas::Slider::setValue)},
     SIGNAL(canvas::Slider, onValueChanged),
 });
+static ClassBinding<canvas::VerticalLayoutGroup, Component> verticalLayoutGroup("VerticalLayoutGroup", {
+    {"spacing", &canvas::VerticalLayoutGroup::spacing},
+});
+static ClassBinding<canvas::GridLayoutGroup, Component> gridLayoutGroup("GridLayoutGroup", {
+    {"cellSize", &canvas::GridLayoutGroup::cellSize},
+    {"spacing", &canvas::GridLayoutGroup::spacing},
+});
+static ClassBinding<canvas::ScrollRect, Component> scrollRect("ScrollRect", {{"content", &canvas::ScrollRect::content}});
+static ClassBinding<canvas::ScrollView, canvas::ScrollRect> scrollView("ScrollView", {});
 static ClassBinding<SpriteAtlas, Asset> atlas("SpriteAtlas", {{"GetSprite", &SpriteAtlas::GetSprite}});

@@ -5,30 +5,9 @@
 #include <vector>
 
 #include "platform/files/assets.h"
-#include "platform/ui/ui.h"
-#include "platform/scene/object.h"
+#include "platform/ui/rect_transform.h"
 
-// 2D scene objects, for screens that are built from templates. Each object with a `RectTransform` owns a UI element,
-// which copies the object's position and size every frame and passes touches back to the object's components.
-
-/// A touch on a 2D scene object.
-struct PointerEvent : Object {
-    Vec2 position;  ///< pixels, from the screen's top left
-    int pointerId = 0;
-};
-
-/// Interface of components that react to touches. A touch calls all handlers of the touched object, or of the nearest
-/// parent that has any. Its moves and its end go to the object on which it began.
-class PointerHandler {
-   public:
-    virtual ~PointerHandler() = default;
-    virtual void OnPointerDown(PointerEvent*) {}
-    virtual void OnPointerUp(PointerEvent*) {}
-    virtual void OnPointerClick(PointerEvent*) {}
-    virtual void OnBeginDrag(PointerEvent*) {}
-    virtual void OnDrag(PointerEvent*) {}
-    virtual void OnEndDrag(PointerEvent*) {}
-};
+// The visible components and controls of 2D scene objects.
 
 /// A list of callbacks, called in the order in which they were added.
 template <class... A>
@@ -45,32 +24,6 @@ class Signal : public Object {
     std::vector<std::function<void(A...)>> mListeners;
 };
 
-/// Gives a scene object a rectangle on the screen. The transform's local position is the offset between the centres of
-/// parent and object, with y up. Later siblings are drawn above earlier ones.
-class RectTransform : public Component {
-   public:
-    Vec2 sizeDelta{100, 100};  ///< width and height in UI units
-    Vec2 anchoredPosition() const { return {transform().localPosition().x, transform().localPosition().y}; }
-    void setAnchoredPosition(Vec2 position) { transform().setLocalPosition({position.x, position.y, 0}); }
-    ui::Group& element();
-    /// Returns the object's RectTransform, and adds one if it has none.
-    static RectTransform& of(SceneObject& object);
-
-    void onAwake() override { syncElement(); }
-    void lateUpdate() override { syncElement(); }
-    void onDisable() override;
-    void onDestroy() override;
-
-   private:
-    void syncElement();
-    void restoreOrder(ui::Group& parentElement);
-    void forwardTouch(ui::Event& event);
-    void callHandlers(void (PointerHandler::*handler)(PointerEvent*), const ui::Event& event);
-    Ref<ui::Group> mElement;
-    int mSibling = 0;  // sibling index at the last update; a change restores the drawing order
-    bool mDragged = false;
-};
-
 namespace canvas {
 /// A named image of a `SpriteAtlas`.
 struct Sprite : Object {
@@ -79,9 +32,6 @@ struct Sprite : Object {
 
 /// Marks the root of a 2D screen in templates. Has no function of its own.
 class Canvas : public Component {};
-
-/// Base of visible components. They catch touches on their rectangle.
-class Graphic : public Component {};
 
 class Image : public Graphic {
    public:
@@ -111,6 +61,37 @@ class Button : public Component, public PointerHandler {
     void OnPointerClick(PointerEvent*) override { onClick.Invoke(); }
 };
 
+/// A text field in which the player can write.
+class InputField : public Graphic {
+   public:
+    std::string text;
+    Signal<std::string> onValueChanged;  ///< called when the player changes the text
+    void lateUpdate() override;
+
+   private:
+    Ref<ui::Input> mField;
+};
+
+/// A choice between several options. A click selects the next one.
+class DropDown : public Component, public PointerHandler {
+   public:
+    std::vector<std::string> options;
+    Signal<int32_t> onValueChanged;
+    int32_t value() const { return mValue; }
+    void setValue(int32_t value);  ///< an index in `options`
+    void OnPointerClick(PointerEvent*) override;
+
+   private:
+    int32_t mValue = 0;
+};
+
+class Toggle;
+/// Of the toggles below this object at most one is on.
+class ToggleGroup : public Component {
+   public:
+    Ref<Toggle> active;
+};
+
 class Toggle : public Component, public PointerHandler {
    public:
     Signal<bool> onValueChanged;
@@ -134,6 +115,32 @@ class Slider : public Component, public PointerHandler {
    private:
     float mValue = 0;
 };
+
+/// Places its visible children one below the other, from the top on. Lengths are in UI units.
+class VerticalLayoutGroup : public Component {
+   public:
+    float spacing = 0;
+    void lateUpdate() override;
+};
+/// Places its visible children in rows, from the top left on, and resizes them. Lengths are in UI units.
+class GridLayoutGroup : public Component {
+   public:
+    Vec2 cellSize{100, 100}, spacing;
+    void lateUpdate() override;
+};
+
+/// Shows a part of a larger object, which the player drags.
+class ScrollRect : public Graphic, public PointerHandler {
+   public:
+    Ref<RectTransform> content;
+    void onAwake() override;
+    void OnPointerDown(PointerEvent* event) override { mLast = event->position; }
+    void OnDrag(PointerEvent* event) override;
+
+   private:
+    Vec2 mLast;  // position of the touch, in pixels
+};
+class ScrollView : public ScrollRect {};
 }  // namespace canvas
 
 /// Images by name. The file is a JSON map from names to URLs: {"name": url}.

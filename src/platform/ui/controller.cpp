@@ -29,41 +29,6 @@ void Controller::selectPage(const std::string& page) {
     if (index < 0) throw ArgumentError("controller " + name() + " has no page \"" + page + "\"");
     select(index);
 }
-
-// ------------------------------------------------------------------ controllers and transitions of a group
-
-Controller* Group::controller(std::string_view controllerName) const {
-    const auto found =
-        std::ranges::find(mControllers, controllerName, [](const auto& c) { return std::string_view(c->name()); });
-    return found == mControllers.end() ? nullptr : found->get();
-}
-
-void Group::addDefinition(std::shared_ptr<const ComponentDefinition> definition) {
-    mDefinitions.push_back(std::move(definition));
-    for (const ControllerDefinition& controller : mDefinitions.back()->controllers) {
-        mControllers.push_back(std::make_unique<Controller>(*this, controller));
-        mControllers.back()->select(0);
-    }
-}
-
-void Group::play(const std::string& transition, std::function<void()> done) {
-    std::vector<TransitionStep> steps;
-    for (const auto& definition : mDefinitions)
-        if (const auto found = definition->transitions.find(transition); found != definition->transitions.end()) steps = found->second;
-    if (steps.empty()) {
-        if (done) done();
-        return;
-    }
-    const auto last = std::ranges::max_element(steps, {}, [](const TransitionStep& s) { return s.delay + s.seconds; });
-    for (const TransitionStep& step : steps) {
-        Element* target = step.target.empty() ? this : child(step.target);
-        if (!target) throw FormatError("there is no child \"" + step.target + "\" to move");
-        Tweens& tweens = Root::get().tweens();
-        const float base = step.field->isRelative ? tweens.targetValue(*target, *step.field) : 0;
-        tweens.start(*target, *step.field, base + step.from, base + step.to, step.seconds, step.delay,
-                      &step == &*last ? std::move(done) : nullptr);
-    }
-}
 }  // namespace ui
 
 using namespace ui;

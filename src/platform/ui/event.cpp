@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/ui/script_context.h"
 #include "platform/class_binding.h"
 #include "platform/ui/root.h"
 #include "platform/log.h"

@@ -3,12 +3,15 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/math.h"
 #include "platform/value.h"
 
 namespace ui {
+constexpr float DragDistance = 10;  ///< UI units; a touch that moves less remains a click
+
 /// An event of a UI element, as its handlers receive it.
 class Event : public Object {
    public:
@@ -35,7 +38,7 @@ class HandlerList : public Object {
    public:
     using Handler = std::function<void(Event&)>;
     /// Adds a handler that `remove(owner)` removes, and that is not called
-    /// after the owner's destruction. A null owner adds it for good.
+    /// after the owner's destruction. Without an owner, nothing removes it.
     void add(const Object* owner, Handler handler);
     void remove(const Object* owner);
     void Add(ScriptValue handler);
@@ -66,4 +69,10 @@ class Dispatcher : public Object {
    private:
     std::map<std::string, HandlerList> mHandlerLists;
 };
+
+/// The element whose script handler is running, null outside of handlers.
+/// Becomes the initiator of the event that reports a script error.
+inline Ref<Object> currentScriptElement;
+/// Sets `currentScriptElement` while `callback` runs. Logs an exception with `where` and continues.
+void runScriptFor(const Ref<Object>& element, std::string_view where, const std::function<void()>& callback);
 }  // namespace ui

@@ -2,7 +2,7 @@
 
 #include "platform/class.h"
 #include "platform/ui/controller.h"
-#include "platform/ui/element.h"
+#include "platform/ui/group.h"
 #include "platform/scripts/lua_internal.h"
 
 namespace ui {

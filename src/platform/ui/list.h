@@ -1,30 +1,7 @@
 #pragma once
-#include "platform/ui/element.h"
+#include "platform/ui/scroll.h"
 
 namespace ui {
-
-/// A group with scrollable content, moved by touch or mouse wheel.
-class Scroll : public Group {
-   public:
-    Scroll();
-    /// The scroll position in UI units; 0,0 shows the beginning.
-    Vec2 scrolled() const { return Vec2{} - mContentOffset; }
-    void scrollTo(Vec2 position);  ///< clamps to the content
-    virtual Vec2 contentSize() const;
-
-    void paint(PaintList&, const PaintContext&) const override;
-    void handleEvent(Event& event) override;
-    bool tick(float dt) override;
-
-   protected:
-    void sizeChanged(Vec2 before) override;
-    virtual void onScrolled() {}
-
-   private:
-    Vec2 scrollRange() const;  ///< largest scroll position
-    Vec2 mSpeed;               ///< UI units per second; decreases after the touch has ended
-    double mLastMove = 0;      ///< unscaled time of the touch's last move
-};
 
 /// A virtualised list: it has cells for the visible items only, and reuses them while scrolling. `layout` is one of
 /// - Column: cells as wide as the list
@@ -83,40 +60,5 @@ class List : public Scroll {
     std::vector<Cell> mCells;
     Vec2 mCellSize;
     std::string mMeasuredItem;  ///< URL of the component whose size mCellSize is
-};
-
-/// A node of a `Tree`, with its children.
-class TreeNode : public Object {
-   public:
-    TreeNode(bool isFolder, std::string cell) : hasChild(isFolder), item(std::move(cell)) {}
-    const bool hasChild;     ///< a click expands or collapses the node
-    const std::string item;  ///< URL of its cell's component; empty for the list's `item`
-    Value data;
-    bool expanded = false;
-    std::vector<std::shared_ptr<TreeNode>> children;
-};
-
-/// A list of the nodes whose parents are all expanded, indented by their level.
-class Tree : public List {
-   public:
-    using NodeRenderer = std::function<void(std::shared_ptr<TreeNode> node, Element* cell)>;
-    NodeRenderer nodeRenderer;
-    const std::shared_ptr<TreeNode> root = std::make_shared<TreeNode>(true, "");
-    float indent = 24;  ///< UI units per level
-    void refreshNodes();  ///< call after nodes were added, removed, expanded or collapsed
-
-   protected:
-    void render(int index, Element& cell) override;
-    const std::string& itemAt(int index) const override;
-    Rect cellRect(int index) const override;
-    void clicked(int index) override;
-
-   private:
-    struct VisibleNode {
-        std::shared_ptr<TreeNode> node;
-        int level;
-    };
-    void collect(const TreeNode& node, int level);
-    std::vector<VisibleNode> mVisibleNodes;
 };
 }  // namespace ui

@@ -1,6 +1,6 @@
 #pragma once
 #include "platform/files/texture.h"
-#include "platform/ui/element.h"
+#include "platform/ui/group.h"
 
 namespace ui {
 

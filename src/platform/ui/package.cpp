@@ -78,7 +78,8 @@ std::unique_ptr<Element> buildElement(const ElementDefinition& definition, Vec2 
     else
         element = Package::build(definition.url);
     element->name = definition.name;
-    element->setPlace(definition.x + element->x(), definition.y + element->y());  // a `fits` group may have moved while it was built
+    // Relative, because a `fits` group may have moved while it was built.
+    element->setPlace(definition.x + element->x(), definition.y + element->y());
 
     // Defaults for missing sizes: texts fit their content, components
     // keep their own size, other elements fill the parent.

@@ -236,9 +236,11 @@ static Input* nextField(Input& field) {
 /// Sends a key to the focused text field; Tab moves the focus to the next field. Escape, and every key while no field
 /// has the focus, raises `onKey`.
 void Root::pressKey(Key key) {
-    static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape", "All", "Tab"};
-    if (Input* field = focus(); field && key != Key::Escape) return key == Key::Tab ? setFocus(nextField(*field)) : field->press(key);
-    dispatch("onKey", std::string(Names[static_cast<size_t>(key)]));
+    static constexpr const char* Names[]{"Backspace", "Delete", "Left",   "Right", "Home", "End",
+                                         "Enter",     "Space",  "Escape", "All",   "Tab"};
+    Input* const field = focus();
+    if (!field || key == Key::Escape) return dispatch("onKey", std::string(Names[static_cast<size_t>(key)]));
+    key == Key::Tab ? setFocus(nextField(*field)) : field->press(key);
 }
 }  // namespace ui
 
@@ -251,6 +253,7 @@ static ClassBinding<Root, Group> root("UI.Screen", {
     {"new", &Root::get},  // there is only one
     {"notch", property(&Root::notch)},
     {"title", &Root::title},
+    {"isWindowActive", &Root::isWindowActive},
     {"steered", &Root::steered},
     UI_EVENT(onPress),
     UI_EVENT(onKey),

@@ -1,9 +1,9 @@
 #pragma once
 #include <set>
 
-#include "platform/ui/element.h"
+#include "platform/ui/group.h"
 #include "platform/ui/tween.h"
-#include "platform/ui/text.h"
+#include "platform/ui/input.h"
 
 namespace ui {
 
@@ -27,6 +27,7 @@ class Root : public Group {
     float unit() const;   ///< pixels per UI unit
     float notch() const;  ///< UI units at the left and right edge that a phone's notch may cover
     std::string title;    ///< the window's title
+    bool isWindowActive = true;  ///< false while the player uses another program's window
     Vec2 steered;         ///< direction of the held arrow or WASD keys: right and up, length 1 or 0
     void resizeToScreen();  ///< call after the device's screen size changed
     /// Adds everything visible to the list, from back to front.

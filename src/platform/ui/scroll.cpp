@@ -1,14 +1,14 @@
+#include "platform/ui/scroll.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "platform/ui/list.h"
 #include "platform/ui/root.h"
 #include "platform/ui/binding_helpers.h"
 #include "platform/loop.h"
 
 namespace ui {
 namespace {
-constexpr float ScrollDistance = 10;  ///< UI units; a touch that moves less remains a click
 constexpr float WheelStep = 80;       ///< UI units per step of the wheel
 constexpr float Friction = 4;         ///< decay rate of the speed after the touch ended, per second
 constexpr float MinSpeed = 20;        ///< UI units per second; slower scrolling stops
@@ -73,7 +73,7 @@ void Scroll::handleEvent(Event& event) {
         event.captureTouch();
     } else if (event.type == "onTouchMove") {
         const Vec2 total = onScrollAxes(event.totalDelta);
-        if (!scrolls && std::max(std::abs(total.x), std::abs(total.y)) < ScrollDistance) return;
+        if (!scrolls && std::max(std::abs(total.x), std::abs(total.y)) < DragDistance) return;
         if (!event.claimTouch()) return;
         const Vec2 delta = onScrollAxes(event.delta);
         scrollTo(scrolled() - delta);

@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "platform/ui/element.h"
+#include "platform/ui/group.h"
 
 namespace ui {
 

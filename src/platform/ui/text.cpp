@@ -1,18 +1,17 @@
 #include "platform/ui/text.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
+#include "platform/ui/binding_helpers.h"
 #include "platform/ui/font.h"
 #include "platform/ui/root.h"
-#include "platform/ui/binding_helpers.h"
 
 namespace ui {
 namespace {
 constexpr std::u32string_view closing = U"，。、！？：；）》」』”’…", opening = U"（《「『“‘";
 constexpr char32_t FirstChinese = 0x2E80;
-constexpr float MinSize = 10;  ///< smallest font size of a wrapped text that does not fit
+constexpr float MinWrappedSize = 10;  ///< font size below which a wrapped text is not reduced to fit
+constexpr float MinSize = 1, MaxSize = 720;  ///< font sizes that scripts and packages can set; others would freeze the layout
 
 /// Lines break after spaces and between Chinese characters, but neither before closing nor after opening punctuation.
 bool forbidsBreak(char32_t before, char32_t next) {
@@ -34,17 +33,6 @@ std::string_view takeWord(std::string_view& text) {
 }
 
 std::string_view trimEnd(std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); }
-
-size_t previousCharacter(const std::string& text, size_t at) {
-    while (at > 0 && (static_cast<uint8_t>(text[--at]) & 0xC0) == 0x80) {}
-    return at;
-}
-size_t nextCharacterStart(const std::string& text, size_t at) {
-    if (at >= text.size()) return text.size();
-    std::string_view rest = std::string_view(text).substr(at);
-    takeCharacter(rest);
-    return text.size() - rest.size();
-}
 }  // namespace
 
 void Text::setText(const std::string& text) {
@@ -120,21 +108,23 @@ std::vector<Text::Line> Text::breakLines(const std::string& text, float maxWidth
 Text::TextLayout Text::computeLayout() const {
     const std::string text = displayedText();
     const float maxWidth = growsWidth ? mMaxWidth : width();
-    TextLayout layout{breakLines(text, wraps ? maxWidth : 0, size), size};
+    const float fontSize = size >= MinSize ? std::min(size, MaxSize) : MinSize;
+    TextLayout layout{breakLines(text, wraps ? maxWidth : 0, fontSize), fontSize};
     if (maxWidth <= 0) return layout;
     if (!wraps) {
         const float widest = std::ranges::max_element(layout.lines, {}, &Line::width)->width;
         if (widest <= maxWidth) return layout;
-        layout.size = size * maxWidth / widest;
+        layout.size = fontSize * maxWidth / widest;
         for (Line& line : layout.lines) line.width *= maxWidth / widest;
         return layout;
     }
     const auto tooHigh = [&] { return static_cast<float>(layout.lines.size()) * layout.size * LineHeight > height() + 0.5f; };
-    while (!growsHeight && height() > 0 && layout.size > MinSize && tooHigh())
+    while (!growsHeight && height() > 0 && layout.size > MinWrappedSize && tooHigh())
         layout = {breakLines(text, maxWidth, layout.size - 1), layout.size - 1};
     // Balances the lines: reduces the width as long as that needs no
     // additional line, so that no single word remains at the end.
-    for (float narrower = maxWidth - size / 2; layout.lines.size() > 1 && narrower > maxWidth / 2; narrower -= size / 2) {
+    const float step = std::max(fontSize / 2, maxWidth / 200);
+    for (float narrower = maxWidth - step; layout.lines.size() > 1 && narrower > maxWidth / 2; narrower -= step) {
         bool splitsWord = false;
         auto lines = breakLines(text, narrower, layout.size, &splitsWord);
         if (splitsWord || lines.size() > layout.lines.size()) break;
@@ -179,108 +169,9 @@ void Text::paint(PaintList& list, const PaintContext& context) const {
     addGlyphs(displayedColor(), 0);
 }
 
-Element* Text::hitTest(Vec2 local) { return hasHandlers("onClick") || hasHandlers("onTouchBegin") ? Element::hitTest(local) : nullptr; }
-
-// ------------------------------------------------------------------ input
-
-std::string Input::displayedText() const {
-    if (text().empty()) return prompt;
-    if (!isSecret) return text();
-    const std::string current = text();
-    std::string dots;
-    for (std::string_view rest = current; !rest.empty(); takeCharacter(rest)) dots += "●";
-    return dots;
-}
-
-bool Input::focused() const { return Root::exists() && Root::get().focus() == this; }
-
-void Input::setText(const std::string& text) {
-    mIsAllSelected = false;
-    Text::setText(text);
-    mCaret = text.size();
-}
-
-void Input::replace(size_t from, size_t to, const std::string& insertion) {
-    const std::string before = text();
-    std::string changed = before;
-    changed.replace(from, to - from, insertion);
-    if (changed == before) return;
-    Text::setText(changed);
-    mCaret = from + insertion.size();
-    dispatch("onChanged");
-}
-
-void Input::type(const std::string& typed) {
-    int length = 0;
-    const std::string current = mIsAllSelected ? "" : text();
-    for (std::string_view rest = current; !rest.empty(); takeCharacter(rest)) ++length;
-    std::string accepted;
-    for (std::string_view rest = typed; !rest.empty();) {
-        const std::string_view before = rest;
-        const char32_t character = takeCharacter(rest);
-        const bool isControl = character < ' ' || character == 0x7F;
-        if (isControl || character == 0xFFFD || (maxLength > 0 && length >= maxLength)) continue;
-        accepted += before.substr(0, before.size() - rest.size());
-        ++length;
-    }
-    const bool replaces = std::exchange(mIsAllSelected, false);
-    replaces ? replace(0, text().size(), accepted) : replace(mCaret, mCaret, accepted);
-}
-
-void Input::press(Key key) {
-    const std::string current = text();
-    const bool wasAllSelected = std::exchange(mIsAllSelected, key == Key::All && !current.empty());
-    if (wasAllSelected && (key == Key::Backspace || key == Key::Delete)) return replace(0, current.size(), "");
-    switch (key) {
-        case Key::Backspace: return replace(previousCharacter(current, mCaret), mCaret, "");
-        case Key::Delete: return replace(mCaret, nextCharacterStart(current, mCaret), "");
-        case Key::Left: mCaret = previousCharacter(current, mCaret); return;
-        case Key::Right: mCaret = nextCharacterStart(current, mCaret); return;
-        case Key::Home: mCaret = 0; return;
-        case Key::End: mCaret = current.size(); return;
-        case Key::Enter: return dispatch("onSubmit");
-        case Key::Space: case Key::Escape: case Key::All: case Key::Tab: return;  // spaces arrive through `type`
-    }
-}
-
-float Input::widthBefore(size_t caret) const {
-    size_t count = 0;
-    const std::string current = text();
-    for (std::string_view rest = std::string_view(current).substr(0, caret); !rest.empty(); takeCharacter(rest)) ++count;
-    const TextLayout& layout = textLayout();
-    float sum = 0;
-    for (std::string_view rest = layout.lines[0].text; !rest.empty() && count-- > 0;)
-        sum += Fonts::get().advance(takeCharacter(rest), layout.size, bold);
-    return sum;
-}
-
-void Input::handleEvent(Event& event) {
-    if (event.type != "onTouchBegin") return;
-    mIsAllSelected = false;
-    Root::get().setFocus(this);
-    const float x = toLocal({event.x, event.y}).x - lineStart(textLayout().lines[0], 0).x;
-    const std::string current = text();
-    for (mCaret = current.size(); mCaret > 0;) {  // finds the gap between characters that is nearest to the touch
-        const size_t before = previousCharacter(current, mCaret);
-        if ((widthBefore(before) + widthBefore(mCaret)) / 2 < x) break;
-        mCaret = before;
-    }
-}
-
-void Input::paint(PaintList& list, const PaintContext& context) const {
-    if (focused() && mIsAllSelected) {
-        const Vec2 from = lineStart(textLayout().lines[0], 0);
-        Quad highlight = context.quad({from.x, from.y - size * 0.6f, widthBefore(text().size()), size * 1.2f});
-        highlight.top = highlight.bottom = context.withOpacity({color.r, color.g, color.b, color.a * 0.25f});
-        list.push_back(highlight);
-    }
-    Text::paint(list, context);
-    if (!focused()) return;
-    const Vec2 start = lineStart(textLayout().lines[0], 0);
-    constexpr float CaretWidth = 2;
-    Quad caret = context.quad({start.x + widthBefore(mCaret), start.y - size * 0.6f, CaretWidth, size * 1.2f});
-    caret.top = caret.bottom = context.withOpacity(color);
-    list.push_back(caret);
+Element* Text::hitTest(Vec2 local) {
+    const bool takesTouches = hasHandlers("onClick") || hasHandlers("onTouchBegin");
+    return takesTouches ? Element::hitTest(local) : nullptr;
 }
 }  // namespace ui
 
@@ -300,15 +191,4 @@ static ClassBinding<Text, Element> textClass("UI.Text", {
     {"growsHeight", watched<&Text::growsHeight, &Text::updateLayout>()},
     {"align", property(+[](Text& t) { return t.align; }, &Text::setAlign)},
     {"verticalAlign", &Text::verticalAlign},
-});
-static ClassBinding<Input, Text> input("UI.Input", {
-    {"new", &ui::createElement<Input>},
-    {"prompt", watched<&Input::prompt, &Text::updateLayout>()},
-    {"promptColor", &Input::promptColor},
-    {"maxLength", &Input::maxLength},
-    {"isSecret", watched<&Input::isSecret, &Text::updateLayout>()},
-    {"focused", property(&Input::focused)},
-    {"Focus", method([](Input& field) { Root::get().setFocus(&field); })},
-    UI_EVENT(onChanged),
-    UI_EVENT(onSubmit),
 });

@@ -1,4 +1,5 @@
-#include "platform/ui/list.h"
+#include "platform/ui/tree.h"
+
 #include "platform/ui/root.h"
 #include "platform/ui/binding_helpers.h"
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/ui/script_context.h"
 #include "platform/ui/shape.h"
 #include "platform/log.h"
 #include "platform/loop.h"

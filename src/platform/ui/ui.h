@@ -7,12 +7,10 @@
 // are added to one or disposed. Scripts hold elements by `Ref`, which becomes null when the element is disposed.
 #include "platform/ui/button.h"
 #include "platform/ui/controller.h"
-#include "platform/ui/element.h"
-#include "platform/ui/list.h"
 #include "platform/ui/loader.h"
 #include "platform/ui/model.h"
 #include "platform/ui/package.h"
 #include "platform/ui/root.h"
 #include "platform/ui/shape.h"
-#include "platform/ui/text.h"
+#include "platform/ui/tree.h"
 #include "platform/ui/window.h"

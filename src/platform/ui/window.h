@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/ui/element.h"
+#include "platform/ui/group.h"
 
 namespace ui {
 

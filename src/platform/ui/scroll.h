@@ -1,0 +1,28 @@
+#pragma once
+#include "platform/ui/group.h"
+
+namespace ui {
+
+/// A group with scrollable content, moved by touch or mouse wheel.
+class Scroll : public Group {
+   public:
+    Scroll();
+    /// The scroll position in UI units; 0,0 shows the beginning.
+    Vec2 scrolled() const { return Vec2{} - mContentOffset; }
+    void scrollTo(Vec2 position);  ///< clamps to the content
+    virtual Vec2 contentSize() const;
+
+    void paint(PaintList&, const PaintContext&) const override;
+    void handleEvent(Event& event) override;
+    bool tick(float dt) override;
+
+   protected:
+    void sizeChanged(Vec2 before) override;
+    virtual void onScrolled() {}
+
+   private:
+    Vec2 scrollRange() const;  ///< largest scroll position
+    Vec2 mSpeed;               ///< UI units per second; decreases after the touch has ended
+    double mLastMove = 0;      ///< unscaled time of the touch's last move
+};
+}  // namespace ui
