@@ -1,10 +1,13 @@
 #pragma once
+#include <sys/file.h>
+
+#include <filesystem>
 #include <future>
 #include <optional>
 
+#include "content_builder/content_builder.h"
 #include "foundation/build_settings.h"
 #include "net/network_test.h"
-#include "content_builder/content_builder.h"
 #include "platform/files/storage.h"
 #include "platform/system/device.h"
 #include "platform/system/web_request.h"
@@ -15,21 +18,35 @@
 #include "startup/game_startup.h"
 #include "ui/lua_machine.h"
 
-/// Base of tests that run the whole sample game as a player starts it: builds the content, starts a resource server and
-/// a game server of its own, updates, and runs the scripts.
+/// Returns a folder with the built sample game in `built`, and the build settings that belong to it in `settings.json`.
+/// The first test that needs it builds it, for all processes of this run of `./test`.
+inline std::string builtGameFolder() {
+    const std::string folder = std::getenv("SHARED_TEST_FOLDER");
+    std::filesystem::create_directories(folder);
+    const std::unique_ptr<FILE, int (*)(FILE*)> lock(std::fopen((folder + "/lock").c_str(), "w"), std::fclose);
+    flock(fileno(lock.get()), LOCK_EX);
+    BuildSettings::get().load(folder + "/settings.json", true);
+    if (!std::filesystem::exists(folder + "/built")) {
+        EXPECT_EQ(buildContent("content", folder + "/unfinished").errors, std::vector<std::string>());
+        if (!testing::Test::HasFailure()) std::filesystem::rename(folder + "/unfinished", folder + "/built");
+    }
+    return folder;
+}
+
+/// Base of tests that run the whole sample game as a player starts it: starts a resource server and a game server of its
+/// own, updates, and runs the scripts.
 class FullGameTest : public NetworkTest {
    protected:
     FullGameTest() {
-        BuildSettings::get().load(path("settings.json"), true);
-        EXPECT_EQ(buildContent("content", path("built")).errors, std::vector<std::string>());
-        resources = std::make_unique<ResourceServer>(path("built/resources"));
+        const std::string built = builtGameFolder() + "/built/";
+        resources = std::make_unique<ResourceServer>(built + "resources");
         startServer();
         auto& build = BuildSettings::get();
         build.set("resourceUrl", resources->address());
         build.set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server->port()));
         build.set("gameHost", "127.0.0.1");
         build.set("gamePort", std::to_string(server->port()));
-        device().packagedFolder = path("built/package/");
+        device().packagedFolder = built + "package/";
         device().dataFolder = path("data/");
         settings().open(path("data/settings.json"));
         protectedSettings().open(path("data/secrets.json"), true);

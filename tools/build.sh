@@ -51,7 +51,7 @@ build() {
     fi
     ninja $NINJAFLAGS -C $folder "$@" 2>&1 | tee $folder/build.log | show_progress $folder
     [ ${PIPESTATUS[0]} = 0 ] ||
-        { grep -m 20 -E 'error|FAILED' $folder/build.log >&2; echo "see $folder/build.log" >&2; exit 1; }
+        { grep -m 20 -E 'error:|undefined reference|^FAILED' $folder/build.log >&2; echo "see $folder/build.log" >&2; exit 1; }
     grep 'warning:' $folder/build.log >&2
     exec 9>&-
 }

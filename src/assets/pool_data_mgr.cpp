@@ -1,5 +1,7 @@
 #include "assets/pool_data_mgr.h"
 
+#include "platform/class_binding.h"
+
 void PoolDataMgr::Despawn(PoolEnum key, IPoolData& item) {
     if (item.mOwner != this) return;
     if (item.mKey != key) throw ArgumentError("the item belongs to another pool");
@@ -12,3 +14,5 @@ bool PoolDataMgr::Contains(PoolEnum key) const {
     const auto idle = mPoolDict.find(key);
     return idle != mPoolDict.end() && !idle->second.empty();
 }
+
+static BIND_ENUM(PoolEnum);

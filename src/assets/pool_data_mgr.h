@@ -4,9 +4,10 @@
 #include <vector>
 
 #include "foundation/singleton.h"
+#include "platform/enum.h"
 #include "platform/fifo.h"
 
-#define POOL_KEYS(X) \
+#define PoolEnum_MEMBERS(X) \
     X(MapData, 0) X(MapExpProp, 1) X(MapGoldProp, 2) X(MapBuffProp, 3) X(MapTaskProp, 5) X(MapSkillProp, 6) \
     X(MapPassiveSkillProp, 7) X(MapLiuPaiSkillProp, 8) X(MapRecoverHpProp, 9) X(MapCollectExpProp, 10) \
     X(MapItemProp, 11) X(MapDaoZangProp, 12) X(MapSceneSkillProp, 13) X(MapLunPanProp, 14) X(MapItemRender, 40) \
@@ -18,11 +19,7 @@
     X(PopTool, 3003) X(SkillData, 6000) X(PassiveSkillData, 6001) X(MonsterData, 6005) X(TechUI, 6006) \
     X(CookingUI, 6007) X(RepairUI, 6008)
 
-enum class PoolEnum : int32_t {
-#define X(name, value) name = value,
-    POOL_KEYS(X)
-#undef X
-};
+ENUM(PoolEnum);
 
 class PoolDataMgr;
 

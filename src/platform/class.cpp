@@ -3,6 +3,7 @@
 #include <cxxabi.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <deque>
 #include <unordered_map>
@@ -16,6 +17,7 @@ struct Registry {
     std::vector<const Class*> classes;
     std::vector<const EnumType*> enums;
     std::unordered_map<std::type_index, const Class*> byType;
+    std::unordered_map<std::string_view, const Class*> byName;
 };
 Registry& registry() {
     static Registry instance;
@@ -39,6 +41,10 @@ void registerBinding(Class& type) {
     // Scripts must not create a second instance of a singleton: they could free it while others use it.
     if (std::ranges::any_of(type.members, [](const Member& member) { return std::string_view(member.name) == "GetInstance"; }))
         type.make = nullptr;
+    if (!registry().byName.emplace(type.name, &type).second) {
+        std::fprintf(stderr, "two classes are registered under the name %s\n", type.name.c_str());
+        std::_Exit(1);
+    }
     registry().classes.push_back(&type);
     registry().byType[type.type] = &type;
 }
@@ -52,8 +58,8 @@ const Member* Class::find(std::string_view member) const {
 }
 
 const Class* findClass(std::string_view name) {
-    const auto found = std::ranges::find(registry().classes, name, &Class::name);
-    return found == registry().classes.end() ? nullptr : *found;
+    const auto found = registry().byName.find(name);
+    return found == registry().byName.end() ? nullptr : found->second;
 }
 
 const Class* dynamicClassOf(const Object& object) {

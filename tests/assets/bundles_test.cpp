@@ -119,6 +119,7 @@ TEST_F(BundlesTest, TexturesArePngOrJpegWithinTheSizeLimit) {
     EXPECT_EQ(sizeOf(jpeg), "3x2");
     EXPECT_EQ(sizeOf(*readFile(path("bmp"))), "a is no PNG or JPEG file");
     EXPECT_EQ(sizeOf(std::string(png).replace(16, 1, "\x7F")), "a is too large for an image");
+    EXPECT_EQ(sizeOf(png.substr(0, png.find("IDAT"))), "a ends before its pixels");
     const size_t size = jpeg.find("\xFF\xC0") + 5;
     EXPECT_EQ(sizeOf(std::string(jpeg).replace(size, 4, "\xF0\xF0\xF0\xF0")), "a is too large for an image");
 }

@@ -1,8 +1,8 @@
 // Tests of 2D shapes and of the tree that finds objects by position.
 #include <numbers>
 
-#include "foundation/geometry2d.h"
-#include "foundation/linear_scene_tree.h"
+#include "foundation/algorithms/geometry2d.h"
+#include "foundation/algorithms/linear_scene_tree.h"
 #include "game_test.h"
 
 using Geometry2D::Circle;

@@ -1,9 +1,9 @@
 #include "foundation/utils.h"
 
-#include "foundation/byte_util.h"
-#include "foundation/list_util.h"
+#include "foundation/algorithms/byte_util.h"
+#include "foundation/algorithms/list_util.h"
 #include "foundation/log.h"
-#include "foundation/solution.h"
+#include "foundation/algorithms/solution.h"
 #include "foundation/string_utils.h"
 #include "game_test.h"
 

@@ -168,3 +168,7 @@ TEST_F(ScriptTest, DestroyedObjectIsNullAndRaisesAnError) {
         EXPECT_STREQ(error.what(), "test.lua:1: SceneObject.name: the SceneObject was destroyed");
     }
 }
+
+TEST_F(ScriptTest, TwoClassesCannotShareAName) {
+    EXPECT_EXIT(ClassBinding<Pet>("Texture", {}), testing::ExitedWithCode(1), "two classes are registered under the name Texture");
+}

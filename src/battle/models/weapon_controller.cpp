@@ -41,7 +41,7 @@ struct WeaponController : Component {
     }
 };
 
-ClassBinding<WeaponItem> weaponItem("WeaponItem", {{"mName", &WeaponItem::mName}, {"mClip", &WeaponItem::mClip}});
+ClassBinding<WeaponItem> weaponItem("Weapon.WeaponItem", {{"mName", &WeaponItem::mName}, {"mClip", &WeaponItem::mClip}});
 ClassBinding<Weapon> weapon("Weapon", {{"mName", &Weapon::mName}, {"mClips", &Weapon::mClips}});
 ClassBinding<WeaponController, Component> weaponController("WeaponController", {
     {"mWeapons", &WeaponController::mWeapons},

@@ -4,7 +4,7 @@
 #include <list>
 #include <unordered_map>
 
-#include "foundation/morton.h"
+#include "foundation/algorithms/morton.h"
 
 /// An axis-aligned bounding box.
 struct Bounds {

@@ -1,4 +1,4 @@
-#include "foundation/geometry2d.h"
+#include "foundation/algorithms/geometry2d.h"
 
 #include <fmt/format.h>
 

@@ -1,4 +1,4 @@
-#include "foundation/solution.h"
+#include "foundation/algorithms/solution.h"
 
 #include <algorithm>
 #include <optional>

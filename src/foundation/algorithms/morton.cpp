@@ -1,4 +1,4 @@
-#include "foundation/morton.h"
+#include "foundation/algorithms/morton.h"
 
 #include "platform/class_binding.h"
 
