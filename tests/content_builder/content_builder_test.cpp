@@ -95,6 +95,8 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
         {"templates/a.json", R"({"name": "a", "components": [{"class": "BoxFigur"}]})", "templates/a.json: /a: there is no component \"BoxFigur\""},
         {"templates/a.json", R"({"name": "a", "components": [{"class": "SphereCollider", "fields": {"radus": 1}}]})", "no field radus"},
         {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好"}})", "\"hello\" has no tw"},
+        {"templates/a.json", R"({"components": [{"class": "Sparks", "fields": {"count": 1000000000}}]})",
+         "templates/a.json/components/0/fields: count is 1000000000, but must be from 0 to 1000"},
         {"scripts/a.b.lua", "", "scripts/a.b.lua: a module name cannot contain a dot"},
         {"scripts/logic/a b.lua", "", "scripts/logic/a b.lua: this file name cannot be encoded"},
         {"version.json", R"({"Version": "1"})", "unknown key: Version"},

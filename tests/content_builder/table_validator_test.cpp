@@ -1,5 +1,6 @@
 #include "content_builder/table_validator.h"
 
+#include "battle/ai/tree.h"
 #include "config/cell_parser.h"
 #include "config/tables.h"
 #include "foundation/build_settings.h"
@@ -97,6 +98,10 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     parseCell("[99]", change(MapEventConfig::GetInstance(), 2).rewards);
     change(MapEventConfig::GetInstance(), 7).subevent = 99;
     change(MonsterSkillConfig::GetInstance(), 991).interval = 0;
+    change(MapEventConfig::GetInstance(), 17).propertyvalues->at(1) = 0;
+    change(MapEventConfig::GetInstance(), 6).targets->clear();
+    static const TreeDefinition typo(1900, "BTSequence \"root\"\n  BTNap \"here\"");
+    change(MonsterConfig::GetInstance(), 102).ai = 1900;
     EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
         "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at a unit",
@@ -112,7 +117,11 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
         "MapEventConfig, row 1, column rewards: there is no row 99 in MapPropConfig",
         "MapEventConfig, row 2, column rewards: pickups are [{\"id\": pickup}, ...]",
         "MapEventConfig, row 7, column subevent: there is no row 99 in MapEventConfig",
-        "MapEventConfig, row 13, column skillid: monster skill 991 needs an interval above 0"));
+        "MapEventConfig, row 13, column skillid: monster skill 991 needs an interval above 0",
+        "MapEventConfig, row 17, column propertyvalues: type 14 needs 2 values above 0",
+        "MapEventConfig, row 6, column targets: type 8 needs a value above 0",
+        "MonsterConfig, row 102, column ai: behaviour tree 1900 has an error: BTSequence \"root\": BTNap \"here\": there is no node "
+        "\"BTNap\""));
 }
 
 /// Calls `act` for each item in a message of the server's file: prices, rewards and offers.

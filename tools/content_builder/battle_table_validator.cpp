@@ -9,9 +9,8 @@
 #include "battle/bullets/bullet.h"
 #include "battle/bullets/types.h"
 #include "battle/core/game_consts.h"
+#include "battle/map/event_binding.h"
 #include "battle/map/map_data.h"
-#include "battle/map/map_event.h"
-#include "battle/map/types.h"
 #include "battle/monster_skills/monster_skill.h"
 #include "battle/passives/types.h"
 #include "battle/passives/passive.h"
@@ -32,6 +31,17 @@ namespace {
 template <class T>
 std::vector<T> numbers(const std::shared_ptr<std::vector<T>>& list) {
     return list ? *list : std::vector<T>();
+}
+
+/// Returns the values of a cell with numbers. A list of pickups, [{"id": pickup}, ...], gives their ids.
+std::vector<double> valuesOf(const Column& column, const ConfigItem& row) {
+    std::vector<double> values;
+    if (const auto* value = column.get<column::Int>(row)) values.push_back(*value);
+    if (const auto* list = column.get<column::Ints>(row); list && *list) values.assign((*list)->begin(), (*list)->end());
+    if (const auto* list = column.get<column::Floats>(row); list && *list) values.assign((*list)->begin(), (*list)->end());
+    if (const auto* list = column.get<column::Objects>(row); list && *list)
+        for (const Value& pickup : **list) values.push_back(numberOf(memberOf(pickup, "id")));
+    return values;
 }
 
 // Rows that the battle uses by id.
@@ -181,6 +191,12 @@ class BattleTableValidator {
         if (const auto tree = mTrees.find(row.ai); tree != mTrees.end()) {
             const CellRef cell{"MonsterConfig", row.id, "skills"};
             const auto& [requiredSkills, stopDistance] = tree->second;
+            try {
+                BTPoolMgr::GetInstance().Spawn(row.ai)->Release();
+            } catch (const FormatError& error) {
+                return report({"MonsterConfig", row.id, "ai"},
+                              fmt::format("behaviour tree {} has an error: {}", row.ai, error.what()));
+            }
             if (static_cast<int32_t>(skills.size()) < requiredSkills)
                 return report(cell, fmt::format("behaviour tree {} needs {} skills", row.ai, requiredSkills));
             if (stopDistance > 0 && !skills.empty()) {
@@ -208,12 +224,22 @@ class BattleTableValidator {
         checkCell(mErrors, rewards, R"(pickups are [{"id": pickup}, ...])", [&] {
             for (const Value& pickup : row.rewards ? *row.rewards : Args())
                 requireRow(mErrors, "MapPropConfig", toInt(memberOf(pickup, "id").as<int64_t>()), rewards);
+            for (const RequiredColumn& column : requiredEventColumns()[row.type]) requireValues(row, column);
         });
         if (const auto cast = MonsterSkillConfig::GetInstance().GetConfigItem(row.skillid)) {
             const CellRef cell{"MapEventConfig", row.id, "skillid"};
             if (cast->interval <= 0) report(cell, fmt::format("monster skill {} needs an interval above 0", cast->id));
             checkBulletUse(cell, numbers(cast->bullet), std::array{BulletRule(EBulletType::BulletSceneRound)});
         }
+    }
+    void requireValues(const MapEventCfgItem& row, const RequiredColumn& required) {
+        const auto column = std::ranges::find(row.columns(), std::string_view(required.name), &Column::name);
+        const std::vector<double> values = valuesOf(*column, row);
+        const auto firstInvalid = std::ranges::find_if(values, [](double value) { return value <= 0; });
+        if (firstInvalid - values.begin() < ptrdiff_t(required.count))
+            report({"MapEventConfig", row.id, required.name},
+                   required.count == 1 ? fmt::format("type {} needs a value above 0", row.type)
+                                       : fmt::format("type {} needs {} values above 0", row.type, required.count));
     }
 
     void checkMap(const MapCfgItem& row) {

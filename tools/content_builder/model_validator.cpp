@@ -12,8 +12,11 @@
 #include "platform/class.h"
 #include "platform/files/assets.h"
 #include "platform/files/storage.h"
+#include "platform/log.h"
 #include "platform/scene/collision.h"
 #include "platform/scene/template.h"
+#include "platform/ui/element.h"
+#include "platform/ui/package.h"
 
 // Checks that the bundles contain the assets that tables name, that models have the components that the battle needs, and that
 // bullets of heroes and monsters can hit each other.
@@ -37,6 +40,7 @@ class ModelValidator {
     void checkAll() {
         for (const auto row : ModelConfig::GetInstance().rows()) checkAsset(*row);
         for (const auto& [table, component] : ModelComponents) checkComponents(table, component);
+        for (const auto row : UIBundleConfig::GetInstance().rows()) checkUiPackage(*row);
         for (const auto row : PositiveSkillConfig::GetInstance().rows())
             checkBulletModels({"PositiveSkillConfig", row->id, "bullets"}, row->bullets, "Monster");
         for (const auto row : MonsterSkillConfig::GetInstance().rows())
@@ -73,6 +77,15 @@ class ModelValidator {
             if (object && !findComponent(*object, *findClass(component)))
                 errors.push_back(formatError({table, id, "modelId"}, fmt::format("model {} has no `{}`", model, component)));
         }
+    }
+
+    /// Builds all components of a UI package. Errors in them are logged.
+    void checkUiPackage(const UIBundleCfgItem& row) {
+        const std::string name = row.pkg.value_or("");
+        const ui::Package* const package = ui::Package::find(name);
+        if (!package) errors.push_back(formatError({"UIBundleConfig", row.id, "pkg"}, "there is no package " + name));
+        for (const std::string& component : package ? package->components() : std::vector<std::string>())
+            tryRun("ui", [&] { ui::Package::build("ui://" + name + "/" + component); });
     }
 
     /// Checks the bullets of a skill, and those that they trigger.

@@ -1,7 +1,5 @@
 // Events with a goal that the hero must reach in time.
-#include "battle/core/type_binding.h"
-#include "battle/map/types.h"
-#include "battle/map/map_event.h"
+#include "battle/map/event_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
@@ -197,15 +195,17 @@ BattleClassBinding<GoalEvent, MapEvent> goalTable("Game.MapGoalEvent", {
     {"mInitKillCount", &GoalEvent::mInitKillCount},
     {"mRewardId", &GoalEvent::mRewardId},
 });
-TypeBinding<MapTimeKillEvent, GoalEvent> timeKill(EMapEventType::TimeKillEvent, "Game.MapTimeKillEvent");
-TypeBinding<MapWuShangKillEvent, GoalEvent> unhurtKill(EMapEventType::WuShangKillEvent, "Game.MapWuShangKillEvent");
-TypeBinding<MapTimeStandEvent, GoalEvent> timeStand(EMapEventType::StandTimeEvent, "Game.MapTimeStandEvent", {
+EventBinding<MapTimeKillEvent, GoalEvent> timeKill({EMapEventType::TimeKillEvent}, "Game.MapTimeKillEvent", {{"targets"}});
+EventBinding<MapWuShangKillEvent, GoalEvent> unhurtKill({EMapEventType::WuShangKillEvent}, "Game.MapWuShangKillEvent",
+                                                        {{"targets"}});
+EventBinding<MapTimeStandEvent, GoalEvent> timeStand({EMapEventType::StandTimeEvent}, "Game.MapTimeStandEvent", {{"targets"}}, {
     {"mCurStandTime", &MapTimeStandEvent::mCurStandTime},
 });
 BattleClassBinding<CircleEvent, GoalEvent> circleTable("Game.MapCircleEvent", {
     {"mRadius", &CircleEvent::mRadius},
     {"mEffect", property(&CircleEvent::effect)},
 });
-TypeBinding<MapFuTieEvent, CircleEvent> fuTie(EMapEventType::FuTie, "Game.MapFuTieEvent");
-TypeBinding<MapLvQuanEvent, CircleEvent> lvQuan(EMapEventType::LvQuan, "Game.MapLvQuanEvent", {{"mDelay", &MapLvQuanEvent::mDelay}});
+EventBinding<MapFuTieEvent, CircleEvent> fuTie({EMapEventType::FuTie}, "Game.MapFuTieEvent", {{"targets"}, {"propertyvalues"}});
+EventBinding<MapLvQuanEvent, CircleEvent> lvQuan({EMapEventType::LvQuan}, "Game.MapLvQuanEvent",
+                                                 {{"propertyvalues"}}, {{"mDelay", &MapLvQuanEvent::mDelay}});
 }  // namespace

@@ -1,7 +1,5 @@
 // Events that spawn monsters.
-#include "battle/core/type_binding.h"
-#include "battle/map/types.h"
-#include "battle/map/map_event.h"
+#include "battle/map/event_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
@@ -160,16 +158,21 @@ struct MapRoundMonsterEvent : WaveEvent {
     }
 };
 
-TypeBinding<MapJingQueMiaoZhunEvent> jingQue(EMapEventType::JingQueMiaoZhun, "Game.MapJingQueMiaoZhunEvent");
-TypeBinding<MapLineMonsterEvent> line(EMapEventType::LineMonsterEvent, "Game.MapLineMonsterEvent");
-TypeBinding<MapRoundMonsterEvent> ring(EMapEventType::RoundMonsterEvent, "Game.MapRoundMonsterEvent");
+EventBinding<MapJingQueMiaoZhunEvent> jingQue({EMapEventType::JingQueMiaoZhun}, "Game.MapJingQueMiaoZhunEvent",
+                                              {{"monsterid"}, {"count"}});
+EventBinding<MapLineMonsterEvent> line({EMapEventType::LineMonsterEvent}, "Game.MapLineMonsterEvent",
+                                       {{"monsterid"}, {"propertyvalues", 2}});
+EventBinding<MapRoundMonsterEvent> ring({EMapEventType::RoundMonsterEvent}, "Game.MapRoundMonsterEvent",
+                                        {{"monsterid"}, {"propertyvalues", 2}});
 
-TypeBinding<MapMonsterEvent> monster(EMapEventType::Monster, "Game.MapMonsterEvent", {
+EventBinding<MapMonsterEvent> monster({EMapEventType::Monster}, "Game.MapMonsterEvent", {{"monsterid"}}, {
     {"mMonster", property(+[](MapMonsterEvent& self) { return self.mMonster.get(); })},
 });
-TypeBinding<MapTimeMonsterEvent, MapMonsterEvent> timeMonster({EMapEventType::TimeMonster, EMapEventType::LvWuMonster}, "Game.MapTimeMonsterEvent");
-TypeBinding<MapDiaoLuoMonsterEvent, MapMonsterEvent> diaoLuo(EMapEventType::DiaoLuoMonster, "Game.MapDiaoLuoMonsterEvent");
-TypeBinding<MapTuTengEvent, MapMonsterEvent> tuTeng(EMapEventType::TuTeng, "Game.MapTuTengEvent", {
+EventBinding<MapTimeMonsterEvent, MapMonsterEvent> timeMonster({EMapEventType::TimeMonster, EMapEventType::LvWuMonster},
+                                                               "Game.MapTimeMonsterEvent", {{"monsterid"}});
+EventBinding<MapDiaoLuoMonsterEvent, MapMonsterEvent> diaoLuo({EMapEventType::DiaoLuoMonster}, "Game.MapDiaoLuoMonsterEvent",
+                                                              {{"monsterid"}});
+EventBinding<MapTuTengEvent, MapMonsterEvent> tuTeng({EMapEventType::TuTeng}, "Game.MapTuTengEvent", {{"monsterid"}}, {
     {"mMonsterEffect", &MapTuTengEvent::mMonsterEffect},
 });
 }  // namespace

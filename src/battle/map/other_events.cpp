@@ -1,9 +1,7 @@
 // Events without a goal and without monsters.
 #include "battle/bullets/bullet.h"
 #include "battle/camera_mgr.h"
-#include "battle/core/type_binding.h"
-#include "battle/map/types.h"
-#include "battle/map/map_event.h"
+#include "battle/map/event_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/task_prop.h"
 #include "battle/units/area_query.h"
@@ -55,6 +53,6 @@ struct MapYunShiEvent : MapEvent {
     }
 };
 
-TypeBinding<MapTaskEvent> task(EMapEventType::TaskEvent, "Game.MapTaskEvent");
-TypeBinding<MapYunShiEvent> yunShi(EMapEventType::YunShi, "Game.MapYunShiEvent");
+EventBinding<MapTaskEvent> task({EMapEventType::TaskEvent}, "Game.MapTaskEvent", {{"rewards"}, {"subevent"}});
+EventBinding<MapYunShiEvent> yunShi({EMapEventType::YunShi}, "Game.MapYunShiEvent", {{"skillid"}, {"propertyvalues"}});
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <nlohmann/json.hpp>
 
+#include <algorithm>
+
 namespace {
 using Json = nlohmann::ordered_json;
 constexpr size_t MaxDepth = 100;
@@ -130,4 +132,9 @@ double numberOf(const Value& value, double fallback) {
 
 std::string textOf(const Value& value, std::string_view fallback) {
     return value.isNull() ? std::string(fallback) : value.as<std::string>();
+}
+
+void rejectUnknownKeys(const Value& map, std::initializer_list<std::string_view> known) {
+    for (const auto& [key, value] : mapOf(map))
+        if (std::ranges::find(known, key) == known.end()) throw FormatError("unknown key \"" + key + "\"");
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -19,3 +20,5 @@ const ValueMap& mapOf(const Value& map);  ///< empty for null
 /// Returns an integer or a double; `fallback` for null.
 double numberOf(const Value& value, double fallback = 0);
 std::string textOf(const Value& value, std::string_view fallback = {});
+/// Throws a FormatError for keys outside of `known`: a misspelt key would have no effect.
+void rejectUnknownKeys(const Value& map, std::initializer_list<std::string_view> known);

@@ -26,15 +26,6 @@ Template::~Template() = default;
 // ------------------------------------------------------------------ loading
 
 namespace {
-/// Throws a FormatError for keys outside of `known`: a misspelt key would have no effect.
-void rejectUnknownKeys(const Value& map, std::initializer_list<std::string_view> known) {
-    if (map.isNull()) return;
-    const auto* members = std::get_if<Value::Map>(&map.data);
-    if (!members) throwTypeMismatch(map, "map");
-    for (const auto& [name, value] : **members)
-        if (std::ranges::find(known, name) == known.end()) throw FormatError("unknown key \"" + name + "\"");
-}
-
 Vec3 readVector(const Value& list, Vec3 fallback) {
     if (list.isNull()) return fallback;
     const Args& items = listOf(list);

@@ -24,11 +24,6 @@ std::vector<std::shared_ptr<Package>>& packages() {
     return registered;
 }
 
-void rejectUnknownKeys(const Value& map, std::initializer_list<std::string_view> known) {
-    for (const auto& [key, value] : mapOf(map))
-        if (std::ranges::find(known, key) == known.end()) throw FormatError("unknown key \"" + key + "\"");
-}
-
 std::optional<float> lengthOf(const Value& from, std::string_view name) {
     const Value& value = memberOf(from, name);
     if (value.isNull()) return std::nullopt;
