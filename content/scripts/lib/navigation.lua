@@ -13,7 +13,7 @@ local function dungeonName(dungeon) return Text.byId(MapConfig.GetInstance:GetCo
 
 --- Returns the first unmet condition of a building as text key and argument, or nil.
 local function unmetCondition(building)
-    for _, condition in pairs(building.unlockCondition_c) do
+    for _, condition in ipairs(List.map(building.unlockCondition_c)) do
         local kind, value = condition[0] // 1, condition[1] // 1
         if kind == Level and PlayerDataMgr.GetInstance.mFortLv < value then return "from_fort_level", value end
         if kind == Dungeon and not hasCleared(value) then return "after_realm", dungeonName(value) end
@@ -58,7 +58,7 @@ end
 --- Returns all unlocked pages, furnaces and recipes: {key, name, icon}. The key does not depend on the language.
 local function unlockedFeatures()
     return List.concat(List.map(CityBuildingConfig.GetInstance.mCfgDict, function(building)
-        if unmetCondition(building) then return end
+        if not building.prefix or unmetCondition(building) then return end
         return {key = building.name, name = Text.get(building.prefix), icon = Items.iconById(building.icon)}
     end), List.map(FurnaceConfig.GetInstance.mCfgDict, function(furnace)
         if not hasCleared(furnace.dungeon) then return end
