@@ -13,7 +13,7 @@
 //         {"GetInstance", property(&AudioBack::GetInstance)},      // read-only; a second function makes it writable
 //         {"Play",        overload<int>(&AudioBack::Play)},        // one row per overload, the first that fits is called
 //         {"Play",        overload<float>(&AudioBack::Play)},
-//         {"new",         &make<AudioBack, int>},                  // a constructor: AudioBack(5) in a script
+//         {"new",         &constructor<AudioBack, int>},           // AudioBack(5) in a script
 //     });
 //
 // A function returns its out parameters after its result. `void HandleHited(int& hurt, ...)` in a script:
@@ -97,7 +97,7 @@ inline constexpr Overload<A...> overload{};
 
 /// Creates an object for scripts; bound under the name "new".
 template <class T, class... A>
-std::shared_ptr<T> make(A... arguments) {
+std::shared_ptr<T> constructor(A... arguments) {
     return std::make_shared<T>(std::move(arguments)...);
 }
 

@@ -53,7 +53,7 @@ void Tree::clicked(int index) {
 using namespace ui;
 
 static ClassBinding<TreeNode> node("UI.TreeNode", {
-    {"new", &::make<TreeNode, bool, std::string>},
+    {"new", &constructor<TreeNode, bool, std::string>},
     {"hasChild", property(+[](TreeNode& n) { return n.hasChild; })},
     {"data", &TreeNode::data},
     {"expanded", &TreeNode::expanded},
