@@ -62,3 +62,20 @@ TEST(CrowdTest, FindsNearbyAgentsAndDropsRemovedOnes) {
     EXPECT_EQ(crowd.findNearest({0, 0}, 100, near), 4);
     EXPECT_EQ(near[0]->mUid, 9);
 }
+
+/// A hill of 12 x 12 blocks is as solid as one block, from every side. Agents in front of it still avoid each other.
+TEST(CrowdTest, AgentsStayOutsideOfHillsOfManyBlocks) {
+    for (const Vec2 side : {Vec2{1, 0}, Vec2{-1, 0}, Vec2{0, 1}, Vec2{0, -1}}) {
+        Crowd crowd;
+        for (float x = -6; x < 6; ++x)
+            for (float z = -6; z < 6; ++z) crowd.addObstacle({{x, z}, {x + 1, z}, {x + 1, z + 1}, {x, z + 1}});
+        const auto first = crowd.addAgent(1, side * 12, 0.4f, 10), second = crowd.addAgent(2, side * 14, 0.4f, 10);
+        for (int step = 0; step < 50; ++step) {
+            for (const auto& agent : {first, second}) agent->preferredVelocity = side * -10;
+            crowd.onUpdate(Crowd::TimeStep);
+            ASSERT_GT(distance(*first, *second), 0.7f) << side.x << " " << side.y << " step " << step;
+        }
+        for (const auto& agent : {first, second})
+            EXPECT_GT(std::max(std::abs(agent->position.x), std::abs(agent->position.y)), 6.3f) << side.x << " " << side.y;
+    }
+}
