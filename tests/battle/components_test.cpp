@@ -213,16 +213,21 @@ TEST_F(BattleComponentsTest, ScriptsCanPlaceBuffCircles) {
 TEST_F(BattleComponentsTest, ScriptsCanUseCurvesAndTheNavMesh) {
     EXPECT_EQ(run(R"(local curve = Besier3C{mP2 = {x = 1, y = 0, z = 1}, mP1 = {x = 0, y = 0, z = 1}, mP3 = {x = 1, y = 0, z = 0}}
         local middle = curve:calacBezierPoint(0.5) return middle.x, middle.z)"), "0.5;0.75;");
-    // Changes by scripts update the nav mesh although no obstacle changed. The update runs in the background.
+    // Changes by scripts update the nav mesh although no obstacle changed. The result of an update in the background is
+    // applied at a fixed time, however long it took.
     run(R"(ways = NavMeshMgr.GetInstance ways.size = 20 ways:AddBox(1, {x = 50, y = -0.5, z = 50}, 0, {x = 100, y = 1, z = 100})
         ways:UpdateNavMesh(false) path = NavMeshPath()
         function leads() return ways:CalacNavMesh({x = 2, y = 0, z = 2}, {x = 60, y = 0, z = 60}, path) end)");
     EXPECT_EQ(run("return leads()"), "False;");
-    run("ways.size = 80 for _ = 1, 20 do ways:UpdateNavMesh(true) end");
-    for (int i = 0; i < 500 && run("return leads()") == "False;"; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        frames(1);
+    for (const bool isSlow : {false, true}) {
+        run("ways.size = 20 ways:UpdateNavMesh(false) ways.size = 80 for _ = 1, 20 do ways:UpdateNavMesh(true) end");
+        std::string found;
+        for (int i = 0; i < 5; ++i) {
+            frames(1, 0.1f);
+            found += run("return leads()");
+            if (isSlow) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        }
+        EXPECT_EQ(found, "False;False;False;True;True;");
     }
-    EXPECT_EQ(run("return leads()"), "True;");
     run("ways.size = 1e20 ways:UpdateNavMesh(false)");
 }

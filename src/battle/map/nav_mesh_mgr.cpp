@@ -79,11 +79,11 @@ void NavMeshMgr::CollectSources() {
 }
 /// Copies all blocks, because the worker thread must not access the sources.
 void NavMeshMgr::UpdateNavMesh(bool asyncUpdate) {
-    constexpr float Height = 12, MaxSize = 1000;
+    constexpr float Height = 12;
     CollectSources();
     std::vector<Block> blocks;
     for (const auto& source : mSourceLst) blocks.insert(blocks.end(), source->blocks.begin(), source->blocks.end());
-    mPendingBuild = [blocks = std::move(blocks), sideLength = std::fmin(std::fmax(size, 1.0f), MaxSize)] {
+    mPendingBuild = [blocks = std::move(blocks), sideLength = sideLength()] {
         return NavMesh::build(blocks, {0, -Height, 0}, {sideLength, Height, sideLength});
     };
     if (asyncUpdate) return;
@@ -91,10 +91,14 @@ void NavMeshMgr::UpdateNavMesh(bool asyncUpdate) {
     mDiscardResult = mOperation.valid();
     mNavMeshBuilded = true;
 }
+/// Allows a build about twice the time that it needs, so that frames rarely wait for it: 1.1 s for 250 x 250 m.
 void NavMeshMgr::update() {
-    if (mOperation.valid() && mOperation.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+    constexpr float MinSeconds = 0.1f, SquareMetresPerSecond = 60000;
+    if (mOperation.valid() && (mTimeToResult -= loop().time().dt) <= 0)
         if (NavMeshPtr result = mOperation.get(); !std::exchange(mDiscardResult, false)) mNavMesh = std::move(result);
-    if (mPendingBuild && !mOperation.valid()) mOperation = std::async(std::launch::async, std::exchange(mPendingBuild, nullptr));
+    if (!mPendingBuild || mOperation.valid()) return;
+    mOperation = std::async(std::launch::async, std::exchange(mPendingBuild, nullptr));
+    mTimeToResult = MinSeconds + sideLength() * sideLength() / SquareMetresPerSecond;
 }
 Coroutine NavMeshMgr::rebuild(Ref<NavMeshMgr> manager) {
     while (manager) {
@@ -131,7 +135,7 @@ struct NavMeshSourceTag : Component {
         if (const int32_t key = std::exchange(mKey, 0); manager && key != 0) manager->RemoveNavMeshSource(key);
     }
 };
-ClassBinding<NavMeshSourceTag, Component> sourceTag("NavMeshSourceTag", {{"id", &NavMeshSourceTag::id}, {"shape", &NavMeshSourceTag::shape}});
+ClassBinding<NavMeshSourceTag, Component> sourceTag("NavMeshSourceTag", {FIELDS(NavMeshSourceTag, id, shape)});
 }  // namespace
 
 static ClassBinding<NavMeshSource> navMeshSource("NavMeshSource", {{"id", &NavMeshSource::id}});

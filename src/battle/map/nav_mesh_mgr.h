@@ -1,4 +1,5 @@
 #pragma once
+#include <cmath>
 #include <functional>
 #include <future>
 
@@ -18,11 +19,11 @@ struct NavMeshPath : Object {
     std::vector<Vec3> corners;
 };
 
-/// The nav mesh of the map, for scripts that guide characters. Rebuilt on a worker thread within a second after
-/// a source was added or removed.
+/// The nav mesh of the map, for scripts that guide characters. A rebuild on a worker thread starts within a second after
+/// a source was added or removed. Its result is applied after a fixed time, so that a repeated game finds the same paths.
 class NavMeshMgr : public SingletonScriptBehaviour<NavMeshMgr> {
    public:
-    bool mNavMeshBuilded = true;
+    bool mNavMeshBuilded = true;  ///< false: sources have changed since the last build started
     OrderedMap<int32_t, std::shared_ptr<NavMeshSource>> mSourceDict;
     std::vector<std::shared_ptr<NavMeshSource>> mSourceLst;  ///< the sources of the last build
     float size = 250;                                        ///< side length of the ground in metres, which begins at the origin
@@ -49,9 +50,11 @@ class NavMeshMgr : public SingletonScriptBehaviour<NavMeshMgr> {
     using NavMeshPtr = std::shared_ptr<const NavMesh>;
     int32_t addSource(int32_t id, std::vector<Block> blocks);
     int32_t addSceneSource(std::vector<Block> blocks) { return addSource(mSceneId--, std::move(blocks)); }
+    float sideLength() const { return std::fmin(std::fmax(size, 1.0f), 1000.0f); }  // `size` within its limits
     NavMeshPtr mNavMesh;
     std::function<NavMeshPtr()> mPendingBuild;
     std::future<NavMeshPtr> mOperation;
+    float mTimeToResult = 0;      ///< seconds until the result of `mOperation` is applied
     bool mDiscardResult = false;  ///< a newer nav mesh exists than the one that is being built
-    bool mIsRegistered = true;
+    bool mIsRegistered = true;    ///< false after `Clear`: no paths are found any more
 };
