@@ -6,7 +6,7 @@
 void PropItem::PlayInitAnim(Vec3, Vec3 tPos, bool) { transform().setPosition(tPos); }
 
 void PropAnimItem::PlayInitAnim(Vec3 sPos, Vec3 tPos, bool anim) {
-    if (!anim) return PropItem::PlayInitAnim(sPos, tPos, anim);
+    if (!anim || mMaxTime <= 0) return PropItem::PlayInitAnim(sPos, tPos, anim);
     StopAnim();
     startCoroutine(*this, fly(sPos, tPos));
 }
