@@ -434,9 +434,11 @@ BTSelector
     tree.Tick(BTTree::TickInterval);
     EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), 2);
     tree.Release();
+    ASSERT_EQ(BTPoolMgr::GetInstance().Spawn(1004), &tree);
     tree.set("hited", true);
     tree.Tick(BTTree::TickInterval);
     EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), 0);
+    tree.Release();
 }
 
 /// A monster may be removed during its own update by its behaviour tree, by a buff, or by a script that receives an

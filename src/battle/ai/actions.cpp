@@ -10,22 +10,24 @@
 namespace {
 // ------------------------------------------------------------------ actions that finish within one tick
 
-ActionBinding findTarget("MonsterFindOneTarget", "unit target dis", [](LogicMonster& unit, PooledRef<LogicUnit>& target, float range) {
-    for (LogicUnit* member : UnitMgr::GetInstance().mTeamLst)
-        if (!member->Die() && length(member->Pos() - unit.Pos()) < range) {
-            target = member;
-            break;
-        }
-    return target && !target->Die();
-});
+ActionBinding findTarget(
+    "MonsterFindOneTarget", "unit target dis", [](LogicMonster& unit, PooledRef<LogicUnit>& target, float range) {
+        for (LogicUnit* member : UnitMgr::GetInstance().mTeamLst)
+            if (!member->Die() && length(member->Pos() - unit.Pos()) < range) {
+                target = member;
+                break;
+            }
+        return target && !target->Die();
+    });
 ActionBinding turnTarget("MonsterTurnTarget", "unit target",
-                [](LogicMonster& unit, LogicUnit& target) { unit.SetRotation(directionTo(unit.Pos(), target.Pos())); });
-ActionBinding turnTargetAsync("MonsterTurnTargetAsync", "unit target",
-                     [](LogicMonster& unit, LogicUnit& target) { unit.Rotation(directionTo(unit.Pos(), target.Pos())); });
+                         [](LogicMonster& unit, LogicUnit& target) { unit.SetRotation(directionTo(unit.Pos(), target.Pos())); });
+ActionBinding turnTargetAsync("MonsterTurnTargetAsync", "unit target", [](LogicMonster& unit, LogicUnit& target) {
+    unit.Rotation(directionTo(unit.Pos(), target.Pos()));
+});
 ActionBinding markTarget("MonsterMarkTargetPos", "target targetPos", [](LogicUnit& target, Vec3& pos) { pos = target.Pos(); });
 ActionBinding turnAngle("MonsterTurnAngle", "unit dir", [](LogicMonster& unit, Vec3 dir) { unit.TurnSlowly(dir, 8); });
 ActionBinding turnRotation("MonsterTurnRotation", "unit targetPos",
-                  [](LogicMonster& unit, Vec3 pos) { unit.TurnSlowly(directionTo(unit.Pos(), pos), 8); });
+                           [](LogicMonster& unit, Vec3 pos) { unit.TurnSlowly(directionTo(unit.Pos(), pos), 8); });
 /// Stores the position of the map item that the monster is bound to, and turns the monster away from
 /// it. Fails if the item is gone.
 ActionBinding checkMapTarget("MonsterCheckMapTarget", "unit targetPos", [](LogicMonster& unit, Vec3& pos) {
@@ -59,13 +61,13 @@ ActionBinding lockPartners("MonsterSetPartnerLock", "unit areaLen", [](LogicMons
 ActionBinding invincible("SetUnitInvincible", "unit invincible", [](LogicMonster& unit, bool on) { unit.SetInvincilbe(on); });
 ActionBinding uiActive("SetUIActive", "unit active", [](LogicMonster&, bool) {});  // monsters have no UI that could be hidden
 ActionBinding animBool("UnitAnimBoolParameter", "unit parameterName value",
-              [](LogicMonster& unit, EAnimParametor name, bool value) { unit.SetBool(name, value); });
+                       [](LogicMonster& unit, EAnimParametor name, bool value) { unit.SetBool(name, value); });
 ActionBinding animFloat("UnitAnimFloatParameter", "unit parameterName value",
-               [](LogicMonster& unit, EAnimParametor name, float value) { unit.SetFloat(name, value); });
+                        [](LogicMonster& unit, EAnimParametor name, float value) { unit.SetFloat(name, value); });
 ActionBinding animTrigger("UnitAnimTriggerParameter", "unit parameterName",
-                 [](LogicMonster& unit, EAnimParametor name) { unit.SetTrigger(name); });
+                          [](LogicMonster& unit, EAnimParametor name) { unit.SetTrigger(name); });
 ActionBinding animInt("UnitAnimIntParameter", "unit parameterName value",
-             [](LogicMonster& unit, EAnimParametor name, int32_t value) { unit.SetInteger(name, value); });
+                      [](LogicMonster& unit, EAnimParametor name, int32_t value) { unit.SetInteger(name, value); });
 ActionBinding battleMusic("PlayBattleBGM", "audio", [](int32_t audio) { AudioManager::GetInstance().PlayBGM(audio); });
 struct SceneMusic : BTTask {
     void OnStart() override { AudioManager::GetInstance().ReplaySceneBGM(); }
@@ -81,7 +83,8 @@ ActionBinding setBool("SetBoolValue", "target value", [](bool& target, bool valu
 ActionBinding setInt("SetIntValue", "target value", [](int32_t& target, int32_t value) { target = value; });
 ActionBinding setFloat("SetFloatValue", "target value", [](float& target, float value) { target = value; });
 ActionBinding addFloat("AddFloatValue", "target value", [](float& target, float value) { target += value; });
-ActionBinding randomNumber("RandomNumber", "target min max", [](int32_t& target, int32_t min, int32_t max) { target = Utils::Random(min, max); });
+ActionBinding randomNumber("RandomNumber", "target min max",
+                           [](int32_t& target, int32_t min, int32_t max) { target = Utils::Random(min, max); });
 
 // ------------------------------------------------------------------ actions that take several ticks
 
@@ -94,7 +97,9 @@ struct Wait : LongAction {
 };
 struct UseSkill : LongAction {
     void start(LogicMonster& unit, int32_t skill, bool) { unit.CreateSkill(skill); }
-    ERESULT update(LogicMonster& unit, int32_t skill, bool waits) { return runningWhile(waits && unit.CheckInUseSkillByIndex(skill)); }
+    ERESULT update(LogicMonster& unit, int32_t skill, bool waits) {
+        return runningWhile(waits && unit.CheckInUseSkillByIndex(skill));
+    }
 };
 /// Waits until the skill has been cast, or until it cannot be cast now. The use is remembered, because a short cooldown may
 /// elapse before the cast has ended.
@@ -108,10 +113,10 @@ struct WaitSkill : LongAction {
 struct Walk : LongAction {
     void end(LogicMonster& unit) {
         unit.StopMove();
-        setMotion(unit, 0, 1);
+        setSpeed(unit, 0, 1);
     }
-    static void setMotion(LogicMonster& unit, float motion, float speedMult) {
-        unit.SetFloat(EAnimParametor::Speed, motion);
+    static void setSpeed(LogicMonster& unit, float animationSpeed, float speedMult) {
+        unit.SetFloat(EAnimParametor::Speed, animationSpeed);
         unit.mSpeedMult = speedMult;
     }
     /// Returns false if the monster cannot move now.
@@ -128,7 +133,7 @@ struct Walk : LongAction {
 struct MoveAfterTarget : Walk {
     void start(LogicMonster& unit, PooledRef<LogicUnit>& target, Vec3& destPos, float speedMult) {
         destPos = target->Pos();
-        if (length(unit.Pos() - destPos) > 1) setMotion(unit, 1, speedMult);
+        if (length(unit.Pos() - destPos) > 1) setSpeed(unit, 1, speedMult);
     }
     ERESULT update(LogicMonster& unit, PooledRef<LogicUnit>& target, Vec3& destPos, float) {
         if (!target || !conditionsHold()) return ERESULT::SUCCESS;
@@ -145,11 +150,12 @@ struct Pursue : Walk {
     int32_t mCalacTime = 0;
     void start(LogicMonster& unit, PooledRef<LogicUnit>& target, Vec3& destPos, float, int32_t, float speedMult) {
         destPos = target->Pos();
-        setMotion(unit, 1, speedMult);
+        setSpeed(unit, 1, speedMult);
         mSetDest = trySetDestination(unit, destPos, 1);
         mCalacTime = 0;
     }
-    ERESULT update(LogicMonster& unit, PooledRef<LogicUnit>& target, Vec3& destPos, float rePathDis, int32_t maxCalacTimes, float) {
+    ERESULT update(LogicMonster& unit, PooledRef<LogicUnit>& target, Vec3& destPos, float rePathDis, int32_t maxCalacTimes,
+                   float) {
         if (!target) return ERESULT::SUCCESS;
         if (!mSetDest && !(mSetDest = trySetDestination(unit, destPos, 1))) ++mCalacTime;
         if (mCalacTime >= maxCalacTimes || !conditionsHold()) return ERESULT::SUCCESS;
@@ -188,7 +194,7 @@ struct MovePos : Walk {
     int32_t mExitTimes = 0;
     void start(LogicMonster& unit, Vec3 targetPos, float speedMult, float speedparameter) {
         mSeted = unit.MoveDest(targetPos);
-        setMotion(unit, speedparameter, speedMult);
+        setSpeed(unit, speedparameter, speedMult);
         mExitTimes = 0;
         mPrePos = unit.Pos();
     }

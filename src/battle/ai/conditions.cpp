@@ -8,7 +8,8 @@ static float distance(Vec3 a, Vec3 b) { return length(a - b); }
 static bool isAlive(const PooledRef<LogicUnit>& unit) { return unit && !unit->Die(); }
 template <class T>
 static bool compare(T value, T target, ENumberCheckType type) {
-    return type == ENumberCheckType::Lower ? value <= target : type == ENumberCheckType::Equals ? value == target : value >= target;
+    if (type == ENumberCheckType::Lower) return value <= target;
+    return type == ENumberCheckType::Equals ? value == target : value >= target;
 }
 
 namespace {
@@ -18,44 +19,48 @@ ConditionBinding canMove("CheckCanMove", "unit", [](LogicMonster& unit) { return
 ConditionBinding live("CheckUnitLive", "unit checkDie", [](LogicMonster& unit, bool die) { return unit.Die() == die; });
 ConditionBinding inHurt("CheckInHurt", "unit checkInHurt", [](LogicMonster& unit, bool hurt) { return unit.InHurt() == hurt; });
 ConditionBinding noHurt("CheckMonsterNoInHurt", "unit", [](LogicMonster& unit) { return !unit.InHurt(); });
-ConditionBinding skillOk("CheckSkillOK", "unit skillIndex", [](LogicMonster& unit, int32_t i) { return unit.CheckCanUseSkillByIndex(i, true); });
+ConditionBinding skillOk("CheckSkillOK", "unit skillIndex",
+                         [](LogicMonster& unit, int32_t i) { return unit.CheckCanUseSkillByIndex(i, true); });
 ConditionBinding skillNotOk("CheckSkillNotOK", "unit skillIndex",
-                   [](LogicMonster& unit, int32_t i) { return !unit.CheckCanUseSkillByIndex(i, true); });
+                            [](LogicMonster& unit, int32_t i) { return !unit.CheckCanUseSkillByIndex(i, true); });
 
 ConditionBinding inHited("CheckInHited", "unit", [](LogicMonster& unit) { return unit.mHaveHited; });
 ConditionBinding haveRender("CheckHaveRender", "unit", [](LogicMonster& unit) { return unit.Render() != nullptr; });
-ConditionBinding haveMapTarget("CheckHaveMapTarget", "unit have", [](LogicMonster& unit, bool have) {
-    return (unit.mMapTarget && unit.mMapTarget->mStay) == have;
-});
+ConditionBinding haveMapTarget("CheckHaveMapTarget", "unit have",
+                               [](LogicMonster& unit, bool have) { return (unit.mMapTarget && unit.mMapTarget->mStay) == have; });
 
 // ------------------------------------------------------------------ its target
 ConditionBinding targetValid("CheckTargetValid", "target", [](PooledRef<LogicUnit>& target) { return isAlive(target); });
 ConditionBinding targetDie("CheckTargetDie", "target", [](PooledRef<LogicUnit>& target) { return !isAlive(target); });
-ConditionBinding oneTarget("CheckOneTarget", "unit target maxDistance", [](LogicMonster& unit, PooledRef<LogicUnit>& target, float range) {
-    return isAlive(target) && distance(target->Pos(), unit.Pos()) <= range;
-});
+ConditionBinding oneTarget("CheckOneTarget", "unit target maxDistance",
+                           [](LogicMonster& unit, PooledRef<LogicUnit>& target, float range) {
+                               return isAlive(target) && distance(target->Pos(), unit.Pos()) <= range;
+                           });
 ConditionBinding reachTarget("CheckReachTarget", "unit target distance checkReach",
-                    [](LogicMonster& unit, LogicUnit& target, float range, bool inside) {
-                        return (distance(unit.Pos(), target.Pos()) <= range) == inside;
-                    });
-ConditionBinding inSkillDis("CheckTargetInSkillDis", "unit target skillIndex", [](LogicMonster& unit, LogicUnit& target, int32_t i) {
-    return unit.CheckInSkillAttackDis(i, distance(target.Pos(), unit.Pos()));
-});
+                             [](LogicMonster& unit, LogicUnit& target, float range, bool inside) {
+                                 return (distance(unit.Pos(), target.Pos()) <= range) == inside;
+                             });
+ConditionBinding inSkillDis("CheckTargetInSkillDis", "unit target skillIndex",
+                            [](LogicMonster& unit, LogicUnit& target, int32_t i) {
+                                return unit.CheckInSkillAttackDis(i, distance(target.Pos(), unit.Pos()));
+                            });
 /// Despite its name, true if the target is near enough to be pursued.
-ConditionBinding targetInDis("CheckTargetOutPosDis", "unit target maxDistance", [](LogicMonster& unit, LogicUnit& target, float range) {
-    return distance(unit.Pos(), target.Pos()) < range;
-});
+ConditionBinding targetInDis("CheckTargetOutPosDis", "unit target maxDistance",
+                             [](LogicMonster& unit, LogicUnit& target, float range) {
+                                 return distance(unit.Pos(), target.Pos()) < range;
+                             });
 ConditionBinding outOfSkillDis("CheckTargetOutSkillDis", "unit target skillIndex distance",
-                      [](LogicMonster& unit, LogicUnit& target, int32_t i, float range) {
-                          return !unit.CheckCanUseSkillByIndex(i, false) || distance(unit.Pos(), target.Pos()) > range;
-                      });
-ConditionBinding awayFromTarget("CheckAwayFromTarget", "unit target maxDistance", [](LogicMonster& unit, LogicUnit& target, float range) {
-    return distance(unit.Pos(), target.Pos()) >= range;
-});
+                               [](LogicMonster& unit, LogicUnit& target, int32_t i, float range) {
+                                   return !unit.CheckCanUseSkillByIndex(i, false) || distance(unit.Pos(), target.Pos()) > range;
+                               });
+ConditionBinding awayFromTarget("CheckAwayFromTarget", "unit target maxDistance",
+                                [](LogicMonster& unit, LogicUnit& target, float range) {
+                                    return distance(unit.Pos(), target.Pos()) >= range;
+                                });
 ConditionBinding anyTeamNear("CheckOneTargetInDis", "unit maxDistance checkin", [](LogicMonster& unit, float range, bool inside) {
     return inside == std::ranges::any_of(UnitMgr::GetInstance().mTeamLst, [&](const LogicUnit* member) {
-        return !member->Die() && distance(member->Pos(), unit.Pos()) < range;
-    });
+               return !member->Die() && distance(member->Pos(), unit.Pos()) < range;
+           });
 });
 
 /// True if no collider is between the monster and its target, except of the target's own layer.
@@ -68,13 +73,14 @@ ConditionBinding rayTarget("CheckRayTarget", "unit target", [](LogicMonster& uni
 });
 
 // ------------------------------------------------------------------ positions and values
-ConditionBinding reachPos("CheckReachPos", "unit pos distance checkReach", [](LogicMonster& unit, Vec3 pos, float range, bool inside) {
-    return (distance(unit.Pos(), pos) < range) == inside;
-});
+ConditionBinding reachPos("CheckReachPos", "unit pos distance checkReach",
+                          [](LogicMonster& unit, Vec3 pos, float range, bool inside) {
+                              return (distance(unit.Pos(), pos) < range) == inside;
+                          });
 ConditionBinding nearInitPos("CheckNearInitPos", "unit initPos maxDistance",
-                    [](LogicMonster& unit, Vec3 pos, float range) { return distance(unit.Pos(), pos) < range; });
+                             [](LogicMonster& unit, Vec3 pos, float range) { return distance(unit.Pos(), pos) < range; });
 ConditionBinding outOfPos("CheckOutTargetPosDis", "unit targetPos maxDistance",
-                 [](LogicMonster& unit, Vec3 pos, float range) { return distance(unit.Pos(), pos) > range; });
+                          [](LogicMonster& unit, Vec3 pos, float range) { return distance(unit.Pos(), pos) > range; });
 ConditionBinding boolValue("CheckBoolValue", "value target", [](bool value, bool target) { return value == target; });
 ConditionBinding gameTime("CheckGameTime", "inNight", [](bool) { return true; });  // no map has a night
 ConditionBinding intValue("CheckIntValue", "value target checktype", compare<int32_t>);

@@ -63,7 +63,7 @@ constexpr const char* Goblin = R"(BTSequence "root"
               MonsterMovePos: speedMult = 1.0, speedparameter = 1.0; CheckReachPos(pos = targetPos, distance = 2.0, checkReach = false)
               UnitUseSkill "使用技能": skillIndex = 0, waitEnd = true
               BTWait: waitTime = 1.0
-            BTSequence "{name}"
+            BTSequence "{label}"
               BTAction; CheckCanLogic
               {range}
               MonsterTurnTargetAsync "面向目标"
@@ -91,15 +91,18 @@ constexpr const char* Goblin = R"(BTSequence "root"
             UnitAnimIntParameter "idle1": parameterName = IdleState, value = 1; CheckIntValue(value = randomState, target = 1, checktype = Equals)
           BTWait "wait": waitTime = 2.0; CheckOneTargetInDis(maxDistance = 6, checkin = false), CheckInHurt(checkInHurt = false))";
 
-/// `name` is the label of the second skill. With `checkRange` the monster casts that only if the target is within its range.
+/// `label` is that of the second skill. With `checkRange` the monster casts that only if the target is within its range.
 struct GoblinTree : TreeDefinition {
-    GoblinTree(int32_t id, const char* name, bool checkRange, const char* near)
-        : TreeDefinition(id, fmt::format(Goblin, fmt::arg("name", name), fmt::arg("near", near),
-                                   fmt::arg("range", checkRange ? "BTAction; CheckTargetInSkillDis(skillIndex = 1)" : "")),
-                   {{"initPos", Vec3()}, {"inBattle", false}, {"randomPos", Vec3()}}) {}
+    GoblinTree(TreeId id, const char* label, bool checkRange, const char* near)
+        : TreeDefinition(id,
+                         fmt::format(Goblin, fmt::arg("label", label), fmt::arg("near", near),
+                                     fmt::arg("range", checkRange ? "BTAction; CheckTargetInSkillDis(skillIndex = 1)" : "")),
+                         {{"initPos", Vec3()}, {"inBattle", false}, {"randomPos", Vec3()}}) {}
 };
 constexpr const char* Near = "CheckTargetOutSkillDis(skillIndex = 0, distance = 1)";
-GoblinTree attack(2, "加攻释放", false, Near), defence(4, "加防释放", false, Near);
-GoblinTree fire(3, "喷火释放", true, "CheckTargetOutSkillDis(skillIndex = 0, distance = 1), CheckTargetOutSkillDis(skillIndex = 1, distance = 2)");
-GoblinTree rocket(5, "火箭释放", true, "CheckTargetOutSkillDis(skillIndex = 0, distance = 3), CheckTargetOutSkillDis(skillIndex = 1, distance = 3)");
+GoblinTree attack({2, "CreateGoblin_1"}, "加攻释放", false, Near), defence({4, "CreateGoblin_3"}, "加防释放", false, Near);
+GoblinTree fire({3, "CreateGoblin_2"}, "喷火释放", true,
+                "CheckTargetOutSkillDis(skillIndex = 0, distance = 1), CheckTargetOutSkillDis(skillIndex = 1, distance = 2)");
+GoblinTree rocket({5, "CreateGoblin_4"}, "火箭释放", true,
+                  "CheckTargetOutSkillDis(skillIndex = 0, distance = 3), CheckTargetOutSkillDis(skillIndex = 1, distance = 3)");
 }  // namespace

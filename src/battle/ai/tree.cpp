@@ -4,12 +4,12 @@
 
 #include <charconv>
 
-#include "battle/core/type_binding.h"
 #include "battle/core/table_rows.h"
+#include "battle/core/type_binding.h"
 #include "battle/units/logic_monster.h"
 #include "battle/units/tree_variable_converter.h"
-#include "platform/class_binding.h"
 #include "foundation/log.h"
+#include "platform/class_binding.h"
 #include "platform/log.h"
 
 // ------------------------------------------------------------------ running nodes
@@ -135,7 +135,7 @@ static std::vector<std::string_view> splitList(std::string_view text) {
     std::vector<std::string_view> parts;
     for (int depth = 0; !text.empty();) {
         size_t end = 0;
-        for (; end < text.size() && (text[end] != ',' || depth > 0); ++end) depth += text[end] == '(' ? 1 : text[end] == ')' ? -1 : 0;
+        for (; end < text.size() && (text[end] != ',' || depth > 0); ++end) depth += (text[end] == '(') - (text[end] == ')');
         parts.push_back(trimmed(text.substr(0, end)));
         text.remove_prefix(std::min(end + 1, text.size()));
     }
@@ -160,7 +160,7 @@ static NodeDefinition readNode(std::string_view line) {
     node.type = trimmed(line.substr(0, type));
     if (const size_t open = line.find('"'); open != std::string_view::npos) {
         const size_t close = line.find('"', open + 1);
-        node.name = line.substr(open + 1, close - open - 1);
+        node.label = line.substr(open + 1, close - open - 1);
         line = line.substr(std::min(close + 1, line.size()));
     }
     if (const size_t colon = line.find(':'); colon != std::string_view::npos) readArgs(line.substr(colon + 1), node);
@@ -251,7 +251,7 @@ static auto& findMaker(auto& registry, const std::string& type) {
 std::unique_ptr<BTTask> NodeRegistry::make(BTTree& tree, const NodeDefinition& text) try {
     auto node = findMaker(all().nodes, text.type)();
     node->mTree = &tree;
-    node->mName = text.name;
+    node->mName = text.label;
     node->bind(tree, text);
     for (const NodeDefinition& condition : text.conditions) {
         node->mConditionLst.push_back(findMaker(all().conditions, condition.type)());
@@ -262,17 +262,18 @@ std::unique_ptr<BTTask> NodeRegistry::make(BTTree& tree, const NodeDefinition& t
     for (const NodeDefinition& child : text.children) parent->mChildLst.push_back(make(tree, child));
     return node;
 } catch (const FormatError& error) {
-    throw FormatError(fmt::format("{} \"{}\": {}", text.type, text.name, error.what()));
+    throw FormatError(fmt::format("{} \"{}\": {}", text.type, text.label, error.what()));
 }
 
 // ------------------------------------------------------------------ tree templates and variables
 
-namespace {
 struct TreeTemplate {
     std::string text;
     std::vector<SharedVariable> variables;  // besides `CommonVariables`
-    std::vector<NodeDefinition> nodes;            // empty until `read` parses the text for the first tree
+    std::vector<NodeDefinition> nodes;      // empty until `read` parses the text for the first tree
 };
+
+namespace {
 std::unordered_map<int32_t, TreeTemplate>& treeTemplates() {
     static std::unordered_map<int32_t, TreeTemplate> all;
     return all;
@@ -280,9 +281,10 @@ std::unordered_map<int32_t, TreeTemplate>& treeTemplates() {
 
 /// Variables that every tree has.
 const SharedVariable CommonVariables[] = {
-    {"own", PooledRef<LogicUnit>()}, {"target", PooledRef<LogicUnit>()}, {"hited", false},        {"targetlock", false},  {"firsttimeslock", true},
-    {"faketargetPos", Vec3()},   {"faketarget", false},          {"targetPos", Vec3()},   {"randomState", 0},     {"runawaypos", Vec3()},
-    {"firstlowHP", true},        {"moveDis", 0.0f},              {"attackDis", 0.0f},
+    {"own", PooledRef<LogicUnit>()}, {"target", PooledRef<LogicUnit>()},
+    {"hited", false}, {"targetlock", false}, {"firsttimeslock", true}, {"faketarget", false}, {"firstlowHP", true},
+    {"faketargetPos", Vec3()}, {"targetPos", Vec3()}, {"runawaypos", Vec3()},
+    {"randomState", 0}, {"moveDis", 0.0f}, {"attackDis", 0.0f},
 };
 
 /// Parses the text of a template.
@@ -301,9 +303,30 @@ void read(TreeTemplate& tree) {
 }
 }  // namespace
 
-TreeDefinition::TreeDefinition(int32_t id, std::string text, std::vector<SharedVariable> variables) {
-    const auto [entry, isNew] = treeTemplates().emplace(id, TreeTemplate{std::move(text), std::move(variables), {}});
-    if (!isNew) exitOnDuplicate(id, "a tree", "another one");
+/// Debug settings of the trees, and functions that create them. Scripts use these with `BTPoolMgr.AddBTTreeCreateFunc`:
+/// `RegisterClass.CreateAICrab(100)` creates a crab's tree for the pool 100.
+struct RegisterClass : Object {
+    static inline bool DebugBTTree = false;  ///< logs the state of the tree after every tick
+
+    /// Binds the function of a tree. The tree definitions call this in any order while the program starts.
+    static void add(const char* name, TreeTemplate& tree) {
+        static const ClassBinding<RegisterClass> binding("RegisterClass", {{"DebugBTTree", &RegisterClass::DebugBTTree}});
+        Member function(name, fieldType<int32_t>, 0);
+        function.kind = Member::StaticMethod;
+        function.owner = &classOf<RegisterClass>();
+        function.pointer = &tree;
+        function.call = [](lua_State* L, const Member& member) {
+            TreeTemplate& definition = *static_cast<TreeTemplate*>(member.pointer);
+            return pushResult(L, BTPoolMgr::GetInstance().create(definition, Converter<int32_t>::get(L, 1)));
+        };
+        classOf<RegisterClass>().members.push_back(function);
+    }
+};
+
+TreeDefinition::TreeDefinition(TreeId id, std::string text, std::vector<SharedVariable> variables) {
+    const auto [entry, isNew] = treeTemplates().emplace(id.id, TreeTemplate{std::move(text), std::move(variables), {}});
+    if (!isNew) exitOnDuplicate(id.id, "a tree", "another one");
+    if (id.function) RegisterClass::add(id.function, entry->second);
 }
 
 BTTree::BTTree(int32_t id, const NodeDefinition& text, const std::vector<SharedVariable>& variables)
@@ -312,6 +335,11 @@ BTTree::BTTree(int32_t id, const NodeDefinition& text, const std::vector<SharedV
 SharedVariable* BTTree::find(std::string_view name) {
     const auto found = std::ranges::find(mVariables, name, &SharedVariable::name);
     return found == mVariables.end() ? nullptr : &*found;
+}
+std::vector<SharedVariable*> BTTree::GetVariables() {
+    std::vector<SharedVariable*> all;
+    for (SharedVariable& variable : mVariables) all.push_back(&variable);
+    return all;
 }
 void* findVariable(BTTree& tree, std::string_view name, const std::type_info& type) {
     SharedVariable* const variable = tree.find(name);
@@ -339,73 +367,69 @@ void BTTree::ClearRunTime() {
         if (!variable.keepsValue) variable.ResetValue();
 }
 
-/// Debug settings of the trees, for scripts.
-struct RegisterClass : Object {
-    static inline bool DebugBTTree = false;  ///< logs the state of the tree after every tick
-};
-static ClassBinding<RegisterClass> registerClass("RegisterClass", {{"DebugBTTree", &RegisterClass::DebugBTTree}});
-static BIND_ENUM(ERESULT);
-static BIND_ENUM(ENumberCheckType);
-static BIND_ENUM(NumCheckType);
-
-static BattleClassBinding<SharedVariable> sharedVariable("SharedVariable", {
-    {"Value", property(+[](SharedVariable& self) { return self.value; }, &SharedVariable::SetValue)},
-    {"GetValue", method([](SharedVariable& self) { return self.value; })},
-    {"SetValue", &SharedVariable::SetValue},
-    {"ResetValue", &SharedVariable::ResetValue},
-});
-static BattleClassBinding<BTTree> btTree("BTTree", {
-    {"mPoolId", property(+[](BTTree& self) { return self.mPoolId; })},
-    {"mUId", property(+[](BTTree& self) { return self.mOwner ? self.mOwner->mUid : 0; })},
-    {"mDelta", property(+[](BTTree& self) { return self.mDelta; })},
-    {"AddVariable", &BTTree::AddVariable},
-    {"SetVariable", method([](BTTree& self, const std::string& name, const SharedVariable::Data& value) { self.set(name, value); })},
-    {"GetVariable", method([](BTTree& self, const std::string& name) { return self.find(name); })},
-    {"GetVariableValue", method([](BTTree& self, const std::string& name) {
-         const SharedVariable* const variable = self.find(name);
-         return variable ? std::optional(variable->value) : std::nullopt;
-     })},
-    {"ClearRunTime", &BTTree::ClearRunTime},
-    {"ToString", &BTTree::ToString},
-});
+// ------------------------------------------------------------------ ticks and pools
 
 void BTTree::Tick(float dt) {
+    if (mState != State::InUse) return;
+    mState = State::Ticking;
     mDelta = dt;
-    mIsTicking = true;
     try {
         mRoot->OnUpdate();
     } catch (const std::exception& error) {
-        if (!mReleaseAfterTick)  // otherwise the unit removed itself, and later nodes fail because it is gone
+        if (mState == State::Ticking)  // otherwise the unit removed itself, and later nodes fail because it is gone
             logErrorThrottled(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()),
-                         fmt::format("BTTree {} {}", mPoolId, error.what()));
+                              fmt::format("BTTree {} {}", mPoolId, error.what()));
         mRoot->Clear();  // a node that is still running would throw again in every tick
     }
-    mIsTicking = false;
     if (RegisterClass::DebugBTTree && mOwner)
         logInfo(fmt::format("BTTree  curTask={} UID:{} AIID={} {}", mOwner->object().name, mOwner->mUid, mPoolId, mRoot->ToString()));
-    if (std::exchange(mReleaseAfterTick, false)) returnToPool();
+    if (mState == State::ReleasedInTick)
+        returnToPool();
+    else
+        mState = State::InUse;
 }
 
 void BTTree::Release() {
     mOwner = nullptr;
-    mReleaseAfterTick = mIsTicking;
-    if (!mIsTicking) returnToPool();
+    if (mState == State::Ticking) mState = State::ReleasedInTick;
+    if (mState == State::InUse) returnToPool();
 }
 void BTTree::returnToPool() {
+    mState = State::InPool;
     ClearRunTime();
-    BTPoolMgr::GetInstance().Despawn(*this);
+    HandleTable::expirePooledRefs(*this);
+    BTPoolMgr::GetInstance().mPoolDict[mPoolId].push(this);
 }
 
 BTTree* BTPoolMgr::Spawn(int32_t key) {
-    if (auto& pool = mPoolDict[key]; !pool.empty()) return pool.pop();
-    const auto found = treeTemplates().find(key);
-    if (found == treeTemplates().end()) {
-        if (key > 0) logMissing("tree", key);
-        return nullptr;
-    }
-    TreeTemplate& tree = found->second;
+    auto& pool = mPoolDict[key];
+    if (pool.empty()) return create(key);
+    BTTree* const tree = pool.pop();
+    tree->mState = BTTree::State::InUse;
+    return tree;
+}
+void BTPoolMgr::PreLoad(int32_t key) {
+    if (BTTree* const tree = create(key)) tree->Release();
+}
+bool BTPoolMgr::Contains(int32_t key) const {
+    const auto pool = mPoolDict.find(key);
+    return pool != mPoolDict.end() && !pool->second.empty();
+}
+void BTPoolMgr::AddBTTreeCreateFunc(int32_t id, BTTreeCreateFunc function) {
+    if (treeTemplates().contains(id) || !mCreateFuncDict.try_emplace(id, std::move(function)).second)
+        throw ArgumentError(fmt::format("the tree {} exists already", id));
+}
+
+/// Returns null and logs an error if there is no tree with this id.
+BTTree* BTPoolMgr::create(int32_t id) {
+    if (const auto found = treeTemplates().find(id); found != treeTemplates().end()) return create(found->second, id);
+    if (const auto found = mCreateFuncDict.find(id); found != mCreateFuncDict.end()) return found->second(id);
+    if (id > 0) logMissing("tree", id);
+    return nullptr;
+}
+BTTree* BTPoolMgr::create(TreeTemplate& tree, int32_t id) {
     if (tree.nodes.empty()) read(tree);
-    mAll.push_back(std::make_unique<BTTree>(key, tree.nodes[0], tree.variables));
+    mAll.push_back(std::make_unique<BTTree>(id, tree.nodes[0], tree.variables));
     return mAll.back().get();
 }
 
@@ -438,3 +462,45 @@ std::map<int32_t, TreeRequirements> treeRequirements() {
     }
     return result;
 }
+
+static BIND_ENUM(ERESULT);
+static BIND_ENUM(ENumberCheckType);
+static BIND_ENUM(NumCheckType);
+
+static BattleClassBinding<SharedVariable> sharedVariable("SharedVariable", {
+    {"Value", property(+[](SharedVariable& self) { return self.value; }, &SharedVariable::SetValue)},
+    {"GetValue", method([](SharedVariable& self) { return self.value; })},
+    {"SetValue", &SharedVariable::SetValue},
+    {"ResetValue", &SharedVariable::ResetValue},
+});
+static BattleClassBinding<BTTree> btTree("BTTree", {
+    {"mPoolId", property(+[](BTTree& self) { return self.mPoolId; })},
+    {"mUId", property(+[](BTTree& self) { return self.mOwner ? self.mOwner->mUid : 0; })},
+    {"mDelta", property(+[](BTTree& self) { return self.mDelta; })},
+    {"BindObject", method([](BTTree& self, SceneObject& object, bool) {
+         LogicUnit* const unit = object.get<LogicUnit>();
+         if (!unit) throw ArgumentError("the object has no unit");
+         self.BindObject(*unit);
+     })},
+    {"Tick", &BTTree::Tick},
+    {"Release", &BTTree::Release},
+    {"AddVariable", &BTTree::AddVariable},
+    {"SetVariable", method([](BTTree& self, const std::string& name, const SharedVariable::Data& value) { self.set(name, value); })},
+    {"GetVariable", method([](BTTree& self, const std::string& name) { return self.find(name); })},
+    {"GetVariableValue", method([](BTTree& self, const std::string& name) {
+         const SharedVariable* const variable = self.find(name);
+         return variable ? std::optional(variable->value) : std::nullopt;
+     })},
+    {"GetVariables", &BTTree::GetVariables},
+    {"ClearRunTime", &BTTree::ClearRunTime},
+    {"ToString", &BTTree::ToString},
+});
+
+static BattleClassBinding<BTPoolMgr> poolMgr("BTPoolMgr", {
+    {"GetInstance", property(&BTPoolMgr::GetInstance)},
+    {"Spawn", &BTPoolMgr::Spawn},
+    {"Despawn", method([](BTPoolMgr&, int32_t, BTTree& tree) { tree.Release(); })},
+    {"PreLoad", &BTPoolMgr::PreLoad},
+    {"Contains", &BTPoolMgr::Contains},
+    {"AddBTTreeCreateFunc", &BTPoolMgr::AddBTTreeCreateFunc},
+});

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-// Builds the texts of monster trees (see `TreeDefinition`) from parts that many of them share.
+// Builds the texts of monster trees (see `TreeDefinition`) from parts that many of them share. Labels appear only in the log.
 
 using NodeTexts = std::vector<std::string>;
 using SkillIndices = std::vector<int>;  ///< indices into the skill list of the monster
@@ -22,10 +22,10 @@ std::string combatRoot(const NodeTexts& actions, const NodeTexts& entrance = {})
 // ------------------------------------------------------------------ actions
 
 /// Runs `steps` if the target is within `range` (a number or a variable) and the skill `ready` is ready.
-std::string attackSequence(const std::string& name, const std::string& range, int ready, const NodeTexts& steps);
-std::string castWithoutWaiting(int skill, const std::string& name);  ///< casts and continues at once
-std::string castUntilCanMove(int skill, const std::string& name);    ///< casts and continues when the monster can act again
-std::string castAndWait(int skill, const std::string& name);         ///< the same, followed by `UnitWaitSkill`; the usual choice
+std::string attackSequence(const std::string& label, const std::string& range, int ready, const NodeTexts& steps);
+std::string castWithoutWaiting(int skill, const std::string& label);  ///< casts and continues at once
+std::string castUntilCanMove(int skill, const std::string& label);    ///< casts and continues when the monster can act again
+std::string castAndWait(int skill, const std::string& label);         ///< the same, followed by `UnitWaitSkill`; the usual choice
 std::string pauseFor(float seconds);
 
 /// Follows the target while none of the skills `unready` is ready, up to `stop` metres or until one of `until` is ready.
@@ -37,7 +37,7 @@ std::string runToTarget(float stop, const SkillIndices& until = {}, const SkillI
 /// Does the same, but fails at once if the target is already within `moveDis`.
 std::string approachTarget(float stop, const SkillIndices& until = {});
 /// Succeeds if none of the skills `ready` is ready.
-std::string unlessReady(const std::string& name, const SkillIndices& ready);
+std::string unlessReady(const std::string& label, const SkillIndices& ready);
 std::string isTargetFar(const std::string& range);  ///< succeeds if the target is further away than `range`
 /// Follows the target until it is within `range`. `speed` multiplies the walking speed.
 std::string followTarget(float speed, const std::string& range);

@@ -100,7 +100,7 @@ void LogicMonster::startTree() {
     mBTree->set("moveDis", mCfg->moveDis);
 }
 void LogicMonster::releaseTree() {
-    if (BTTree* tree = std::exchange(mBTree, nullptr)) tree->Release();
+    if (BTTree* tree = std::exchange(mBTree, {}).get()) tree->Release();
 }
 void LogicMonster::RemoveBoom() {
     releaseTree();
@@ -339,7 +339,7 @@ static ClassBinding<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"GetSkillAttackDis", method([](LogicMonster& self, int32_t index) {
          return size_t(index) < self.mSkillDataLst.size() ? self.mSkillDataLst[size_t(index)].mCfg->attackDis : 0;
      })},
-    {"mBTree", property(+[](LogicMonster& self) { return self.mBTree; })},
+    {"mBTree", property(+[](LogicMonster& self) { return self.mBTree.get(); })},
     {"SetBTVariableValue", method([](LogicMonster& self, const std::string& name, const SharedVariable::Data& value) {
          self.SetBTVariableValue(name, value);
      })},

@@ -28,7 +28,7 @@ struct LogicPet : LogicUnit {
     RecordPtr<PetCfgItem> mCfg;
     UnitPetData mPetData;
     std::shared_ptr<UnitPetData> mScriptData;  ///< created by a script, replaces `mPetData`
-    BTTree* mBTree = nullptr;
+    PooledRef<BTTree> mBTree;
     float mLogicTime = 0, mSpeedMult = 1;
     bool mInMove = false;
     Vec3 mDestPos, mMajorPos;  ///< the hero's position in the last tick of the behaviour tree
@@ -73,7 +73,7 @@ struct LogicPet : LogicUnit {
         releaseTree();
     }
     void releaseTree() {
-        if (BTTree* const tree = std::exchange(mBTree, nullptr)) tree->Release();
+        if (BTTree* const tree = std::exchange(mBTree, {}).get()) tree->Release();
     }
 
     UpdateResult onUpdate(float dt) override {
@@ -173,7 +173,7 @@ ClassBinding<LogicPet, LogicUnit> pet("LogicPet", {
     {"mCfg", &LogicPet::mCfg},
     {"mPetData", property(+[](LogicPet& self) { return &self.mPetData; })},
     {"SpeedMult", property(+[](LogicPet& self) { return self.mSpeedMult; }, &LogicPet::SetSpeedMult)},
-    {"mBTree", property(+[](LogicPet& self) { return self.mBTree; })},
+    {"mBTree", property(+[](LogicPet& self) { return self.mBTree.get(); })},
     {"SetBTVariableValue", method([](LogicPet& self, const std::string& name, const SharedVariable::Data& value) {
          if (self.mBTree) self.mBTree->set(name, value);
      })},
