@@ -38,7 +38,7 @@ bool MapMgr::initSceneRoot() {
 }
 
 void MapMgr::applySceneMap(const SceneMap& map) {
-    mCenterPos = map.entryPos;
+    mCenterPos = map.entryPos.value_or(Vec3());
     mSize = map.size;
     mReformDict.clear(), mEventDict.clear(), mBossPointDict.clear();
     mReformDict.add(map.mReformDatas);
@@ -50,7 +50,7 @@ void MapMgr::applySceneMap(const SceneMap& map) {
 void MapMgr::InitData() {
     const SceneObject* const tagged = SceneObject::findByTag("Map");
     const SceneMap* const map = tagged ? tagged->get<SceneMap>() : nullptr;
-    if (!map || map->entryPos == Vec3()) return GameMgr::abortBattle("the scene has no `SceneMap` with an `entryPos`");
+    if (!map || !map->entryPos) return GameMgr::abortBattle("the scene has no `SceneMap` with an `entryPos`");
     if (map->mBossDatas.empty()) Log::w("no boss area on this map: bosses spawn at the hero");
     applySceneMap(*map);
     resetObstacles();

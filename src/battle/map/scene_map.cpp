@@ -28,10 +28,14 @@ namespace {
 /// Registers the solid objects on its object and below it as obstacles of the crowd, whenever the map has changed.
 struct ObstacleCollect : Component {
     void onEnable() override {
-        NotifyMgr::GetInstance().OnMsg(GameEvent::BuildObstacles, [this](const Args&) { collect(transform()); }, this);
+        const auto rebuild = [this](const Args&) {
+            UnitMgr::GetInstance().mCrowd.removeObstacles(this);
+            collect(transform());
+        };
+        NotifyMgr::GetInstance().OnMsg(GameEvent::BuildObstacles, rebuild, this);
     }
     void onDisable() override { NotifyMgr::GetInstance().UnMsg(GameEvent::BuildObstacles, this); }
-    static void collect(const Transform& transform) {
+    void collect(const Transform& transform) {
         if (const auto* box = transform.object().get<BoxCollider>()) {
             const float x = box->size.x / 2, z = box->size.z / 2;
             add(transform, box->center, {{-x, 0, -z}, {x, 0, -z}, {x, 0, z}, {-x, 0, z}});
@@ -44,13 +48,13 @@ struct ObstacleCollect : Component {
         }
         for (const Transform* child : transform.children()) collect(*child);
     }
-    static void add(const Transform& transform, Vec3 center, const std::vector<Vec3>& corners) {
+    void add(const Transform& transform, Vec3 center, const std::vector<Vec3>& corners) {
         std::vector<Vec2> ground;
         for (const Vec3 corner : corners) {
             const Vec3 world = transform.toWorld(center + corner);
             ground.push_back({world.x, world.z});
         }
-        UnitMgr::GetInstance().mCrowd.addObstacle(std::move(ground));
+        UnitMgr::GetInstance().mCrowd.addObstacle(std::move(ground), this);
     }
 };
 ClassBinding<ObstacleCollect, Component> obstacleCollect("ObstacleCollect", {});

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "battle/map/spatial_grid.h"
@@ -14,7 +15,7 @@ struct ReformData : Object {
 class SceneMap : public Component {
    public:
     using Areas = std::vector<std::shared_ptr<ReformData>>;
-    Vec3 entryPos;  ///< where the hero starts
+    std::optional<Vec3> entryPos;  ///< where the hero starts; every playable map has one
     Vec2 size;
     Areas mReformDatas, mEventDatas, mBossDatas;  ///< where monsters spawn, events take place, bosses fight
     Areas mObstacleDatas;                         ///< excluded from all three
