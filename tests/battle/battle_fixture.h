@@ -6,7 +6,7 @@
 #include "battle/bullets/bullet.h"
 #include "battle/bullets/types.h"
 #include "battle/game_mgr.h"
-#include "battle/map/types.h"
+#include "battle/map_events/types.h"
 #include "battle/map/map_mgr.h"
 #include "battle/monster_skills/types.h"
 #include "battle/passives/types.h"

@@ -1,6 +1,8 @@
 #include "battle/battle_test.h"
 #include "battle/map/scene_grass.h"
-#include "battle/map/task_prop.h"
+#include "battle/map_events/task_event.h"
+#include "foundation/notify_mgr.h"
+#include "platform/scene/template.h"
 #include "platform/scripts/script.h"
 
 /// Tests of pickups and map events. Each type of pickup has a row, 1 to 8.
@@ -64,11 +66,11 @@ TEST_F(MapTest, TimedGoalsAreRewarded) {
     const LogicHero& hero = battle.hero();
     units.mMajor->mData->SetHP(500);
     battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
-                                 {"progressdesc", "{0} s, {1} of {2}"}});
+                                 {"progressdesc", "{0:00} s, {1} of {2:0.0}"}});
     const MapEvent& event = *units.AddMapEvent(1);
     ++units.mSpawner.mKillCount;
     frames(12, 0.1f);
-    EXPECT_EQ(event.GetTaskProgress(), "9 s, 1 of 2");
+    EXPECT_EQ(event.GetTaskProgress(), "09 s, 1 of 2.0");
     ++units.mSpawner.mKillCount;
     frames(10, 0.1f);
     EXPECT_TRUE(units.mEventLst.empty());
@@ -126,6 +128,34 @@ TEST_F(MapTest, MagnetsAttractPickups) {
     EXPECT_EQ(game.mRelicNum, 7);
 }
 
+/// A dropped pickup flies in an arc to its position. Without a flight time it lies there at once.
+TEST_F(MapTest, DropsLandAtTheirPosition) {
+    battle.model(22, R"({"name": "stone", "components": [{"class": "PropAnimItem", "fields": {"mMaxTime": 0}}]})");
+    prop("9", PoolEnum::MapGoldProp, {{"modelId", "22"}});
+    MapMgr& map = MapMgr::GetInstance();
+    for (const auto& [id, steps] : {std::pair(6, 11), std::pair(9, 0)}) {
+        const auto& drop = dynamic_cast<MapProp&>(*map.addProps({30, 0, 20}, id, true));
+        frames(steps, 0.1f);
+        EXPECT_EQ(drop.mRender->transform().position(), drop.center) << id;
+    }
+}
+
+/// Scripts that moved a solid object raise `BuildObstacles`: monsters walk where it was, and around it where it is now.
+TEST_F(MapTest, ObstaclesFollowTheScene) {
+    SceneObject& wall = Template::parse(R"({"components": [{"class": "ObstacleCollect"}, {"class": "BoxCollider",
+        "fields": {"size": {"x": 1, "y": 2, "z": 40}}}]})", "wall.json")->instantiate();
+    for (const auto& [wallX, endX] : {std::pair(3.0f, 2.1f), std::pair(6.0f, 5.1f)}) {
+        wall.transform().setPosition({wallX, 0, 0});
+        raiseEvent(GameEvent::BuildObstacles);
+        const auto agent = units.mCrowd.addAgent(1, {0, 0}, 0.4f, 2);
+        for (int step = 0; step < 60; ++step) {
+            agent->preferredVelocity = {2, 0};
+            units.mCrowd.onUpdate(Crowd::TimeStep);
+        }
+        EXPECT_NEAR(agent->position.x, endX, 0.1f);
+    }
+}
+
 /// The grid finds pickups by the cells that the box touches.
 TEST_F(MapTest, PickupsAreFoundByArea) {
     MapMgr& map = MapMgr::GetInstance();
@@ -174,9 +204,11 @@ TEST_F(MapTest, SpawnPositionsAreFoundNearTheHero) {
 TEST_F(MapTest, SceneMapSetsTheEntryPosition) {
     SceneObject& scene = SceneObject::create("map");
     scene.tag = "Map";
-    scene.add<SceneMap>();
+    SceneMap& map = scene.add<SceneMap>();
     MapMgr::GetInstance().InitData();
     EXPECT_EQ(problems.back(), "cannot start the battle: the scene has no `SceneMap` with an `entryPos`");
+    map.entryPos = Vec3{0, 0, 0};
+    EXPECT_THROW(MapMgr::GetInstance().InitData(), ArgumentError);  // accepts the position, and finds no row of the map
 }
 
 /// At most one event starts in each frame, and the last one in the list first. A task event starts its `subevent` when
@@ -185,9 +217,14 @@ TEST_F(MapTest, EventsStartByTimeOrKills) {
     battle.hero();
     for (const char* id : {"1", "2", "3"}) battle.row<MapEventConfig>({{"id", id}, {"type", "0"}, {"time", "9"}});
     battle.row<MapConfig>({{"id", "1"}, {"events", "[1,2,9,3]"}, {"eventtime", "[0.25,-1,0.1]"}, {"eventkill", "[-1,5]"}});
-    units.mEventDataLst = MapEventData::readFrom(*MapConfig::GetInstance().GetConfigItem(1));
+    units.mEventDataLst = readSchedule(*MapConfig::GetInstance().GetConfigItem(1));
     const auto running = [&] { return units.mEventLst.size(); };
     EXPECT_EQ(countPerFrame(5, running), "00011");  // event 9 has no row; it only delays the others by a frame
+    // A script adds another event, and then puts it off.
+    ScriptEngine script;
+    EXPECT_EQ(joinValues(script.run(R"(local waiting, event = UnitMgr.GetInstance.mEventDataLst, Game.MapEventData()
+        event:initData(3, 0.05, -1) waiting:Add(event) event.mTime = event.mTime + 9
+        return waiting.Count, waiting[0].mKillNum, event.mApplyBeTime, event.mApplyed, event.mCfg.time)", "test.lua")), "3;5;True;False;9;");
     units.mSpawner.mKillCount = 5;
     EXPECT_EQ(countPerFrame(1, running), "2");
     EXPECT_EQ(problems.back(), "there is no map event 9");
@@ -262,6 +299,8 @@ TEST_F(MapTest, MonstersSpawnInLinesAndRings) {
     EXPECT_EQ(units.mMonsterLst[10]->Pos(), (Vec3{50, 0.1f, 58}));
     event({{"id", "3"}, {"type", typeId(EMapEventType::JingQueMiaoZhun)}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
     EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // moved away from the edge of the map
+    EXPECT_EQ(joinValues(ScriptEngine().run(R"(local events = UnitMgr.GetInstance.mEventLst
+        return events[0].mPerCount, events[0].mInterval, events[1].mMonsterLst.Count, events[1].mAngleSpeed)", "test.lua")), "4;9;3;90;");
     EXPECT_EQ(crowd(3), "171714");
 }
 
@@ -292,6 +331,7 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
     frames(5, 0.1f);
     EXPECT_EQ(run("return map:GetGridCount(30, 0)"), "3;");
 
+    EXPECT_EQ(run("local drop = map:addProps(here, 6, false) return Game.Map.MapMgr.sUid - drop.Uid, EWallType.UpDown, ECreatFlag.Old"), "1;8;2;");
     EXPECT_EQ(run("local can = map:CheckCanBornMonster(far) map.mReformDict[map:GetIndexByPos(70, 70)] = 1 "
                   "return can, map:CheckCanBornMonster(far)"), "False;True;");
     run("SceneStatic.SceneItemMgr.GetInstance.mNodeDict[0]:Trigger({center = {x = 0, y = 0, z = 0}, size = {x = 1, y = 1, z = 1}}, "

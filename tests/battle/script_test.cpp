@@ -464,7 +464,7 @@ TEST_F(BattleTest, ScriptsReceiveMapEvents) {
             HandleEventSuccess = function(self, event) heard = heard .. "won " .. event.mCfg.id end,
         })", "test.lua");
     battle.hero();
-    UnitMgr::GetInstance().mEventDataLst.push_back({1, 0, -1});
+    UnitMgr::GetInstance().mEventDataLst.push_back(std::make_shared<MapEventData>(1, 0, -1));
     frames(3);
     EXPECT_EQ(toText(script.run("return heard", "test.lua")[0]), "begun won 1");
 }

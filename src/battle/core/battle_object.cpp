@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "battle/map/map_event.h"
+#include "battle/map_events/map_event.h"
 #include "battle/map/map_prop.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"

@@ -4,7 +4,7 @@
 
 #include "battle/buffs/types.h"
 #include "battle/bullets/types.h"
-#include "battle/map/types.h"
+#include "battle/map_events/types.h"
 #include "battle/monster_skills/types.h"
 #include "battle/passives/types.h"
 #include "battle/skills/types.h"

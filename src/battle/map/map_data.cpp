@@ -57,3 +57,8 @@ static TypeBinding<MapData, Object> mapData(PoolEnum::MapData, "Game.Map.MapData
     {"HandleTrapOver", nothing},
     {"ShowAnim", nothing},
 });
+
+/// How an item got on the map, for scripts.
+#define ECreatFlag_MEMBERS(X) X(None, 0) X(New, 1) X(Old, 2) X(OutOfBounds, 3)
+ENUM(ECreatFlag);
+static BIND_ENUM(ECreatFlag);

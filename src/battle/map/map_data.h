@@ -1,8 +1,8 @@
 #pragma once
 #include "assets/pool_data_mgr.h"
+#include "battle/core/battle_object.h"
 #include "battle/core/types.h"
 #include "battle/map/spatial_grid.h"
-#include "battle/core/battle_object.h"
 
 /// An item that lies on the map. This base class does nothing by itself.
 class MapData : public BattleObject {
@@ -12,7 +12,7 @@ class MapData : public BattleObject {
     int32_t mUid = 0, mResId = 0;  ///< `mUid` identifies the item, `mResId` is the id of its table row
     EMapType mMapType = EMapType::None;
     Vec3 center;
-    Bounds mBound;
+    Bounds mBound;            ///< selects the grid cells in which the item is found
     bool mCanSelect = false;  ///< can be picked up; false once that has begun
     bool mStay = false;       ///< monsters can choose it as their target
     bool mIsListed = false;   ///< found by `MapMgr::GetMapItem` and by magnets

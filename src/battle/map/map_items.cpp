@@ -5,6 +5,7 @@
 #include "foundation/utils.h"
 #include "platform/class_binding.h"
 #include "platform/coroutine.h"
+#include "platform/enum.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/collision.h"
 
@@ -70,6 +71,12 @@ struct GridItem : AnimatedItem<Bools | Triggers> {
         if (mAnimator) mAnimator->setEnabled(false);
     }
 };
+
+/// Shapes of fences, for scripts: the values of `FenceItem::UpdateRenderType`.
+#define EWallType_MEMBERS(X) X(None, 0) X(LeftDown, 3) X(LeftRight, 4) X(RightDown, 6) X(DownCross, 7) X(UpDown, 8) X(LeftUp, 9) \
+    X(LeftCross, 11) X(RightUp, 12) X(UpCross, 13) X(RightCross, 14) X(Cross, 15)
+ENUM(EWallType);
+BIND_ENUM(EWallType);
 
 /// Shows the sides whose bits are set: left 1, down 2, right 4, up 8.
 struct FenceItem : MapItem {
@@ -177,14 +184,14 @@ ClassBinding<FarmItem, PrefabNode> farmItem("FarmItem", {
     {"ShowRender", &FarmItem::ShowRender},
 });
 ClassBinding<WeaponItem, PrefabNode> weaponItem("WeaponItem", {{"mLight", &WeaponItem::mLight}});
-ClassBinding<LinkItem, Component> linkItem("LinkItem", {{"mLinkMapId", &LinkItem::mLinkMapId}, {"mLinIndex", &LinkItem::mLinIndex}});
-ClassBinding<MapTrigger, Component> mapTrigger("MapTrigger", {{"plotId", &MapTrigger::plotId}, {"w", &MapTrigger::w}, {"h", &MapTrigger::h}});
+ClassBinding<LinkItem, Component> linkItem("LinkItem", {FIELDS(LinkItem, mLinkMapId, mLinIndex)});
+ClassBinding<MapTrigger, Component> mapTrigger("MapTrigger", {FIELDS(MapTrigger, plotId, w, h)});
 ClassBinding<RewardItem, Component> rewardItem("RewardItem", {{"mRewardId", &RewardItem::mRewardId}});
 ClassBinding<MapControllerData> controllerData("MapComponent.MapControllerData", {
     {"mState", &MapControllerData::mState},
     {"mController", &MapControllerData::mController},
 });
-ClassBinding<MapControlled, Component> controlled("MapComponent.MapControlled", {{"mControllerLst", &MapControlled::mControllerLst}});
+ClassBinding<MapControlled, Component> controlled("MapComponent.MapControlled", {FIELDS(MapControlled, mControllerLst)});
 ClassBinding<MapController, Component> controller("MapComponent.MapController", {
     {"mDefaultState", &MapController::mDefaultState},
     {"mMaxState", &MapController::mMaxState},
@@ -192,6 +199,6 @@ ClassBinding<MapController, Component> controller("MapComponent.MapController", 
     {"mResetTime", &MapController::mResetTime},
     {"mControlledLst", &MapController::mControlledLst},
 });
-ClassBinding<MapObstruct, Component> obstruct("MapComponent.MapObstruct", {{"mType", &MapObstruct::mType}, {"mId", &MapObstruct::mId}});
+ClassBinding<MapObstruct, Component> obstruct("MapComponent.MapObstruct", {FIELDS(MapObstruct, mType, mId)});
 ClassBinding<DoorController, Component> door("MapComponent.DoorController", {});
 }  // namespace

@@ -1,14 +1,14 @@
 #include "battle/map/map_mgr.h"
 
+#include "battle/core/table_rows.h"
 #include "battle/map/map_prop.h"
 #include "battle/map/map_render_mgr.h"
-#include "battle/core/table_rows.h"
 #include "battle/units/area_query.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
 #include "platform/class_binding.h"
-#include "platform/ui/root.h"
 #include "platform/scene/renderables.h"
+#include "platform/ui/root.h"
 
 void MapMgr::OnDestory() {
     mItems.clear();
@@ -23,7 +23,8 @@ MapData* MapMgr::addProps(Vec3 pos, int32_t id, bool anim) {
     BattleObjectPtr<MapData> item = row ? TypeRegistry<MapData>::create(row->poolType) : nullptr;
     if (row && !item) logMissing("class for props of type", row->poolType);
     if (!item) return nullptr;
-    item->initData(id, sUid++, pos, anim);
+    item->initData(id, sUid, pos, anim);
+    addTo(sUid);
     return &addItem(std::move(item));
 }
 
@@ -107,6 +108,7 @@ static auto keysOf = property(+[](MapMgr& map) { return (map.*Area).keys(); });
 static ClassBinding<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"GetInstance", property(&MapMgr::GetInstance)},
     {"mMapCfg", &MapMgr::mMapCfg},
+    {"sUid", &MapMgr::sUid},
     {"mModel", &MapMgr::mModel},
     {"mEffect", &MapMgr::mEffect},
     {"mProp", &MapMgr::mProp},

@@ -17,9 +17,10 @@ class MapMgr : public SingletonBase<MapMgr> {
     PooledRef<EffectItem> mBossEffect;
     float mSearchRange = 2;  ///< pickup range in metres, without its multiplier
     RecordPtr<MapCfgItem> mMapCfg;
-    Vec2 mSize{1, 1};
+    Vec2 mSize{1, 1};  ///< metres
     CellSet mReformDict, mEventDict, mBossPointDict;  ///< cells in which monsters spawn, events take place, bosses fight
     std::vector<Vec3> mPotPointLst;                 ///< where pots can be placed
+    static inline int32_t sUid = 0;                 ///< uid of the next pickup; never reset
 
     /// Loads the scene of a map and then calls `callback`. Shows an error and returns to the lobby if the map cannot be played.
     void initScene(int32_t mapId, const std::function<void()>& callback);
@@ -82,7 +83,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     SpatialGrid<MapGrid> mGridDict;
     std::vector<PooledRef<MapData>> mNearItemLst;
     float mPickupRange = 2;  ///< the current range: `mSearchRange` with its multiplier
-    bool mCheckNear = false;
-    float mCheckNearTime = 0.2f, mStayTime = 0;
-    static inline int32_t sUid = 0;
+    bool mCheckNear = false;      ///< the hero has moved, so a search for pickups is due after `mCheckNearTime`
+    float mCheckNearTime = 0.2f;  ///< seconds
+    float mStayTime = 0;          ///< seconds until a search is due while the hero stands still
 };

@@ -1,7 +1,7 @@
 // Lets scripts create models before they are needed: one type per frame, with events that report the progress.
 #include "assets/pool_mgr.h"
-#include "battle/map/map_mgr.h"
 #include "battle/core/table_rows.h"
+#include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/effects.h"
@@ -38,7 +38,7 @@ Coroutine preReleaseLogics(int32_t id, Ref<LogicUnit> unit) {
     if (unit) UnitPoolMgr::GetInstance().Despawn(id, *unit);
 }
 
-void make(const PreLoadData& entry) {
+void create(const PreLoadData& entry) {
     if (entry.type == PreLoadData::Sound) PoolMgr::GetInstance().LoadAudioClip(entry.modelId);
     if (entry.type == PreLoadData::Unit) UnitPoolMgr::GetInstance().PreLoad(entry.modelId, 1);
     if (entry.type != PreLoadData::Model && entry.type != PreLoadData::Effect) return;
@@ -51,7 +51,7 @@ Coroutine preLoad(PreLoads entries, std::function<void()> callBack) {
     float index = 0;
     for (const auto& [id, entry] : entries) {
         NotifyMgr::GetInstance().SendMsg(GameEvent::MapPreProgress, {index++ / static_cast<float>(entries.size())});
-        for (int32_t i = 0; entry && i < std::min(entry->count, MaxCount); ++i) make(*entry);
+        for (int32_t i = 0; entry && i < std::min(entry->count, MaxCount); ++i) create(*entry);
         co_yield EndOfFrame();
     }
     if (callBack) callBack();

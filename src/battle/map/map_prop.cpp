@@ -113,7 +113,8 @@ void castSkill(LogicHero& hero, const MapPropCfgItem& row) {
 void offerSkill(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mChoices.HandleSelectPositiveSkill(row.sectprob); }
 void offerPassiveSkill(LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().mChoices.HandleRandomPassiveSkill(); }
 void turnWheel(LogicHero&, const MapPropCfgItem& row) {
-    if (sizeOf(row.value) > 2) GameMgr::GetInstance().mChoices.HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
+    if (sizeOf(row.value) <= 2) return;
+    GameMgr::GetInstance().mChoices.HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
 }
 void doNothing(LogicHero&, const MapPropCfgItem&) {}
 

@@ -34,7 +34,8 @@ static ClassBinding<MapRenderMgr> mapRenderMgr("MapRenderMgr", {
     // Passes the model to the item: a script's table receives it by its function `AddRender`, other items ignore it.
     {"AddRender", method([](MapRenderMgr& self, int32_t id, int32_t modelId, Transform* parent, int32_t eulerY, const ScriptValue& item) {
          MapItem* const render = self.AddRender(id, modelId, parent, eulerY);
-         if (const Value added = getField(item, "AddRender"); render && !added.isNull()) callFunction(added.as<ScriptValue>(), {item, render});
+         const Value added = getField(item, "AddRender");
+         if (render && !added.isNull()) callFunction(added.as<ScriptValue>(), {item, render});
      })},
     {"AddRender", method([](MapRenderMgr& self, int32_t id, int32_t modelId, Transform* parent, int32_t eulerY, MapData*) {
          self.AddRender(id, modelId, parent, eulerY);

@@ -39,8 +39,10 @@ static ClassBinding<MapNode> mapNode("Game.Map.MapNode", {
 });
 static ClassBinding<MapGrid> mapGrid("Game.Map.MapGrid", {
     {"index", &MapGrid::mId},
-    {"x", property(+[](MapGrid& self) { return toInt(self.center.x); }, +[](MapGrid& self, int32_t x) { self.center.x = static_cast<float>(x); })},
-    {"z", property(+[](MapGrid& self) { return toInt(self.center.z); }, +[](MapGrid& self, int32_t z) { self.center.z = static_cast<float>(z); })},
+    {"x", property(+[](MapGrid& self) { return toInt(self.center.x); },
+                   +[](MapGrid& self, int32_t x) { self.center.x = static_cast<float>(x); })},
+    {"z", property(+[](MapGrid& self) { return toInt(self.center.z); },
+                   +[](MapGrid& self, int32_t z) { self.center.z = static_cast<float>(z); })},
     {"mDataLst", property(&MapGrid::items)},
     {"Count", property(+[](MapGrid& self) { return static_cast<int32_t>(self.items().size()); })},
     {"Add", method([](MapGrid& self, MapData& item) { self.Add(item); })},

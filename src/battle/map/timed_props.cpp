@@ -1,7 +1,7 @@
 // Pickups that change while they lie on the map, until they are picked up.
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
-#include "battle/map/task_prop.h"
+#include "battle/map/map_prop.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
@@ -73,29 +73,3 @@ BattleClassBinding<MapLvQuanProp, MapProp> lvQuanProp("Game.Map.MapLvQuanProp", 
     {"mInterval", &MapLvQuanProp::mInterval},
 });
 }  // namespace
-
-void MapTaskProp::Show(bool) {
-    if (!mEffect) mEffect = spawnEffect(mCfg->effectId, center);
-    mWasShown = static_cast<bool>(mEffect);
-}
-UpdateResult MapTaskProp::onUpdate(float dt) { return continueIf(!mCanSelect || (mTime -= dt) > 0); }
-void MapTaskProp::RemovePropItem(Vec3) {
-    mCanSelect = false;
-    if (!mWasShown) return Release();
-    mEffect.release();
-    ReceiveTask();
-}
-void MapTaskProp::ReceiveTask() {
-    Loop::get().delay(0.2f, this, [this] { pickUpNow(); });
-}
-void MapTaskProp::onPickedUp(LogicHero&) {
-    countPickup();
-    if (mTaskId > 0) UnitMgr::GetInstance().AddMapEvent(mTaskId);
-}
-
-static TypeBinding<MapTaskProp, MapProp> taskProp(PoolEnum::MapTaskProp, "Game.Map.MapTaskProp", {
-    {"mTime", &MapTaskProp::mTime},
-    {"mTaskId", &MapTaskProp::mTaskId},
-    {"InitTaskData", &MapTaskProp::InitTaskData},
-    {"ReceiveTask", &MapTaskProp::ReceiveTask},
-});

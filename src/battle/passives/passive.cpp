@@ -1,7 +1,7 @@
 #include "battle/passives/passive.h"
 
 #include "battle/core/table_rows.h"
-#include "battle/map/map_event.h"
+#include "battle/map_events/map_event.h"
 #include "battle/passives/passive_binding.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"

@@ -1,6 +1,6 @@
 #include "battle/passives/script_actions.h"
 
-#include "battle/map/map_event.h"
+#include "battle/map_events/map_event.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/maps.h"

@@ -1,6 +1,6 @@
 // Passive skills that react to the hero's skills and to map events.
 #include "battle/game_mgr.h"
-#include "battle/map/map_event.h"
+#include "battle/map_events/map_event.h"
 #include "battle/passives/passive_binding.h"
 #include "battle/skills/triggered_skills.h"
 #include "battle/skills/types.h"

@@ -69,7 +69,7 @@ void MonsterSpawner::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
     loadMonsterGroup(nextStage(mapCfg->normalcount, 0));
     loadElites(nextStage(mapCfg->elitistcount, 0));
     loadBosses(nextStage(mapCfg->bosscount, -1));
-    mUnits->mEventDataLst = MapEventData::readFrom(*mapCfg);
+    mUnits->mEventDataLst = readSchedule(*mapCfg);
 }
 
 void MonsterSpawner::PreLoadMonsters() const {

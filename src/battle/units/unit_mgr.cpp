@@ -58,10 +58,10 @@ void UnitMgr::onUpdate(float dt) {
 /// frame.
 void UnitMgr::startDueEvent(float dt) {
     for (size_t i = mEventDataLst.size(); i-- > 0;) {
-        if (!mEventDataLst[i].onUpdate(dt, mSpawner.mKillCount)) continue;
-        const int32_t id = mEventDataLst[i].mId;
+        const std::shared_ptr<MapEventData> event = mEventDataLst[i];
+        if (!event->onUpdate(dt, mSpawner.mKillCount)) continue;
         mEventDataLst.erase(mEventDataLst.begin() + static_cast<ptrdiff_t>(i));
-        if (AddMapEvent(id)) HandleMapEventStart();
+        if (event->ApplyEvent()) HandleMapEventStart();
         return;
     }
 }
@@ -308,6 +308,7 @@ static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
              if (unit->MapType() == EMapType::Pet) pets.push_back(unit);
          return pets;
      })},
+    {"mEventDataLst", &UnitMgr::mEventDataLst},
     {"mEventLst", property(+[](UnitMgr& self) { return self.mEventLst.all(); })},
     {"mPoisonourHandler", property(+[](UnitMgr& self) { return &self.mSpawner.mPoisonourHandler; })},
     {"mRemoveCount", &UnitMgr::mRemoveCount},

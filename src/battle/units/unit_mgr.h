@@ -1,6 +1,6 @@
 #pragma once
 #include "battle/crowd/crowd.h"
-#include "battle/map/map_event.h"
+#include "battle/map_events/map_event.h"
 #include "battle/passives/passive.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
@@ -16,7 +16,7 @@ class UnitMgr : public SingletonBase<UnitMgr> {
     std::vector<LogicMonster*> mMonsterLst;  ///< in the order in which they spawned, so ordered by uid
     std::vector<LogicUnit*> mTeamLst;        ///< hero and pets
     Crowd mCrowd;
-    std::vector<MapEventData> mEventDataLst;  ///< events that have not started yet
+    MapEventSchedule mEventDataLst;  ///< events that have not started yet
     UpdateList<MapEvent> mEventLst;
     PassiveActions mActions;         ///< passive skills of scripts; exists before the hero does
     int32_t mRemoveCount = 0;        ///< used by scripts only

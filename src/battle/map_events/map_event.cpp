@@ -1,5 +1,7 @@
 // Map events: their base class, and when they start.
-#include "battle/map/map_event.h"
+#include "battle/map_events/map_event.h"
+
+#include <fmt/format.h>
 
 #include "battle/core/type_binding.h"
 #include "battle/game_mgr.h"
@@ -68,19 +70,32 @@ Vec3 MapEvent::calacEventBornPos(float minPart) const {
 
 void MapEvent::raiseProgressEvent() { NotifyMgr::GetInstance().SendMsg(GameEvent::MapEventUpdate); }
 
+/// Returns the value for a placeholder, or null if the text is no placeholder. A pattern after the number of the value sets the
+/// digits: 7 is "7" for "0", "07" for "0:00" and "7.0" for "0:0.0".
+static std::optional<std::string> valueOf(std::string_view placeholder, const Args& values) {
+    const size_t index = placeholder.empty() ? values.size() : static_cast<size_t>(placeholder[0] - '0');
+    if (index >= values.size()) return std::nullopt;
+    if (placeholder.size() == 1) return toText(values[index]);
+    const std::string_view pattern = placeholder.substr(1);
+    if (!pattern.starts_with(":0") || pattern.find_first_not_of("0.", 1) != pattern.npos) return std::nullopt;
+    const size_t digits = pattern.size() - 1, point = std::min(pattern.find('.'), digits);
+    const float* const fraction = std::get_if<float>(&values[index].data);
+    const float number = fraction ? *fraction : static_cast<float>(values[index].as<int32_t>());
+    return fmt::format("{:0{}.{}f}", number, digits, digits - point);
+}
 /// Placeholders may be missing, repeated and in any order. A doubled brace stands for a single one.
 std::string MapEvent::formatProgress(const Args& values) const {
     const std::string text = MapEvent::GetTaskProgress();
     std::string result;
     for (size_t i = 0; i < text.size(); ++i) {
-        const char letter = text[i], next = i + 1 < text.size() ? text[i + 1] : '\0';
-        const auto index = static_cast<size_t>(next - '0');
-        if (letter == '{' && index < values.size() && text.find('}', i) == i + 2) {
-            result += toText(values[index]);
-            i += 2;
+        const size_t end = text[i] == '{' ? text.find('}', i) : text.npos;
+        const std::string placeholder = end == text.npos ? "" : text.substr(i + 1, end - i - 1);
+        if (const auto value = valueOf(placeholder, values)) {
+            result += *value;
+            i = end;
         } else {
-            result += letter;
-            i += (letter == '{' || letter == '}') && next == letter;
+            result += text[i];
+            i += (text[i] == '{' || text[i] == '}') && text[i + 1] == text[i];
         }
     }
     return result;
@@ -88,18 +103,36 @@ std::string MapEvent::formatProgress(const Args& values) const {
 
 // ------------------------------------------------------------------ start conditions
 
-std::vector<MapEventData> MapEventData::readFrom(const MapCfgItem& map) {
-    std::vector<MapEventData> events;
-    for (int32_t i = 0; i < sizeOf(map.events); ++i)
-        events.push_back({.mId = idAt(map.events, i),
-                       .mTime = i < sizeOf(map.eventtime) ? valueAt(map.eventtime, i) : -1,
-                       .mKillNum = i < sizeOf(map.eventkill) ? idAt(map.eventkill, i) : -1});
+MapEventSchedule readSchedule(const MapCfgItem& map) {
+    MapEventSchedule events;
+    for (int32_t i = 0; i < sizeOf(map.events); ++i) {
+        const float time = i < sizeOf(map.eventtime) ? valueAt(map.eventtime, i) : -1;
+        const int32_t kills = i < sizeOf(map.eventkill) ? idAt(map.eventkill, i) : -1;
+        events.push_back(std::make_shared<MapEventData>(idAt(map.events, i), time, kills));
+    }
     return events;
+}
+void MapEventData::initData(int32_t id, float time, int32_t killNum) {
+    mId = id;
+    mTime = time;
+    mKillNum = killNum;
+    mApplyBeTime = time >= 0;
+    mApplyed = false;
 }
 bool MapEventData::onUpdate(float dt, int32_t kills) {
     mTime -= dt;
     return (mApplyBeTime && mTime <= 0) || (mKillNum >= 0 && kills >= mKillNum);
 }
+MapEvent* MapEventData::ApplyEvent() {
+    mApplyed = true;
+    return UnitMgr::GetInstance().AddMapEvent(mId);
+}
+static ClassBinding<MapEventData> mapEventData("Game.MapEventData", {
+    {"mCfg", property(+[](MapEventData& self) -> std::shared_ptr<MapEventCfgItem> { return findRow<MapEventConfig>(self.mId); })},
+    FIELDS(MapEventData, mTime, mKillNum, mApplyBeTime, mApplyed),
+    {"initData", &MapEventData::initData},
+    {"ApplyEvent", &MapEventData::ApplyEvent},
+});
 
 static BattleClassBinding<MapEvent> mapEvent("Game.MapEvent", {
     {"mCfg", &MapEvent::mCfg},

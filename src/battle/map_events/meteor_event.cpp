@@ -1,25 +1,15 @@
-// Events without a goal and without monsters.
 #include "battle/bullets/bullet.h"
 #include "battle/camera_mgr.h"
-#include "battle/map/event_binding.h"
 #include "battle/map/map_mgr.h"
-#include "battle/map/task_prop.h"
+#include "battle/map_events/event_binding.h"
+#include "battle/map_events/map_event.h"
+#include "battle/map_events/types.h"
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 #include "config/tables/maps.h"
 #include "config/tables/skills.h"
 
 namespace {
-/// Drops a pickup that starts another event.
-struct MapTaskEvent : MapEvent {
-    void onBegin() override { mEventPos = calacEventBornPos(0.8f); }
-    UpdateResult updateEvent(float, int32_t) override { return UpdateResult::Finished; }
-    void HandleEventOver() override {
-        if (auto* task = dynamic_cast<MapTaskProp*>(MapMgr::GetInstance().addProps(mEventPos, rewardAt(0), false)))
-            task->InitTaskData(mCfg->time, mCfg->subevent);
-    }
-};
-
 /// Meteorites or lightning strike around the hero, each with a telegraph. They damage monsters, too.
 struct MapYunShiEvent : MapEvent {
     RecordPtr<MonsterSkillCfgItem> mSkillCfg;
@@ -53,6 +43,6 @@ struct MapYunShiEvent : MapEvent {
     }
 };
 
-EventBinding<MapTaskEvent> task({EMapEventType::TaskEvent}, "Game.MapTaskEvent", {{"rewards"}, {"subevent"}});
-EventBinding<MapYunShiEvent> yunShi({EMapEventType::YunShi}, "Game.MapYunShiEvent", {{"skillid"}, {"propertyvalues"}});
+EventBinding<MapYunShiEvent> yunShi({EMapEventType::YunShi}, "Game.MapYunShiEvent", {{"skillid"}, {"propertyvalues"}},
+                                    {{"mInterval", &MapYunShiEvent::mInterval}});
 }  // namespace

@@ -1,6 +1,8 @@
 // Events with a goal that the hero must reach in time.
-#include "battle/map/event_binding.h"
 #include "battle/map/map_mgr.h"
+#include "battle/map_events/event_binding.h"
+#include "battle/map_events/map_event.h"
+#include "battle/map_events/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
@@ -124,19 +126,19 @@ class MapFuTieEvent : public CircleEvent {
         mTarget = std::trunc(mTarget);
         Log::d("FuTie  cfg=", mCfg->id);
         Log::d("FuTie  reward=", mRewardId);
-        const int32_t charmCount = mEffect ? mEffect->ShowChildren(0) : 0;
-        if (charmCount > 0) mPerCount = toInt(mTarget) / charmCount;
+        const int32_t talismanCount = mEffect ? mEffect->ShowChildren(0) : 0;
+        if (talismanCount > 0) mPerCount = toInt(mTarget) / talismanCount;
     }
     float updateProgress(float, int32_t kills) override {
         const int32_t more = kills - std::exchange(mInitKillCount, kills);
         if (more > 0 && contains(MapMgr::GetInstance().mCenterPos)) {
             mCurKillCount += more;
             raiseProgressEvent();
-            lightCharms(mPerCount > 0 ? mCurKillCount / mPerCount : 0);
+            lightTalismans(mPerCount > 0 ? mCurKillCount / mPerCount : 0);
         }
         return static_cast<float>(mCurKillCount);
     }
-    void lightCharms(int32_t count) {
+    void lightTalismans(int32_t count) {
         if (count <= mPreIndex || !mEffect) return;
         mPreIndex = count;
         mEffect->ShowChildren(count);

@@ -1,6 +1,8 @@
 // Events that spawn monsters.
-#include "battle/map/event_binding.h"
 #include "battle/map/map_mgr.h"
+#include "battle/map_events/event_binding.h"
+#include "battle/map_events/map_event.h"
+#include "battle/map_events/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
@@ -82,9 +84,11 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
         float angle;
     };
     std::vector<Mirror> mMonsterLst;
+    float mAngleSpeed = 0;  ///< degrees per second
 
     void onBegin() override {
         constexpr float Margin = 20;
+        mAngleSpeed = mCfg->anglespeed;
         const MapMgr& map = MapMgr::GetInstance();
         const auto clampToMap = [](float value, float size) { return value <= Margin ? Margin : std::min(value, size - Margin); };
         const Vec3 center{clampToMap(mEventPos.x, map.mMapCfg->w), mEventPos.y, clampToMap(mEventPos.z, map.mMapCfg->h)};
@@ -99,10 +103,16 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
             mMonsterLst[i].monster->UseRotation(direction);
         }
     }
+    std::vector<LogicMonster*> monsters() const {
+        std::vector<LogicMonster*> all;
+        for (const Mirror& mirror : mMonsterLst)
+            if (mirror.monster) all.push_back(mirror.monster.get());
+        return all;
+    }
     UpdateResult updateEvent(float dt, int32_t) override {
         std::erase_if(mMonsterLst, [](const Mirror& mirror) { return !mirror.monster || mirror.monster->Die(); });
         for (Mirror& mirror : mMonsterLst) {
-            mirror.angle += mCfg->anglespeed * RadiansPerDegree * dt;
+            mirror.angle += mAngleSpeed * RadiansPerDegree * dt;
             mirror.monster->Rotation(directionFromAngle(mirror.angle));
         }
         if ((mTime -= dt) > 0) return UpdateResult::Continue;
@@ -113,12 +123,17 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
 
 /// Base of events that repeatedly spawn monsters around the hero's position at the start of the event.
 class WaveEvent : public MapEvent {
+   public:
+    int32_t mPerCount = 0;  ///< monsters per wave
+    float mInterval = 0;    ///< seconds until the next wave
+
    protected:
-    int32_t mPerCount = 0;
-    void onBegin() override { mPerCount = clampCount(toInt(valueAt(mCfg->propertyvalues, 0))); }
+    void onBegin() override { mPerCount = toInt(valueAt(mCfg->propertyvalues, 0)); }
     UpdateResult updateEvent(float dt, int32_t kills) override {
         if (MapEvent::updateEvent(dt, kills) == UpdateResult::Finished) return UpdateResult::Finished;
-        if (intervalElapsed(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) bornPerMonsters();
+        if (!intervalElapsed(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) return UpdateResult::Continue;
+        mPerCount = clampCount(mPerCount);
+        bornPerMonsters();
         return UpdateResult::Continue;
     }
     virtual void bornPerMonsters() = 0;
@@ -128,9 +143,6 @@ class WaveEvent : public MapEvent {
         if (!row || (!row->flightunit && !MapMgr::GetInstance().CheckCanBornMonster(pos))) return;
         if (LogicMonster* monster = UnitMgr::GetInstance().AddMonster(row->id, pos)) monster->SetMoveDirect(direction);
     }
-
-   private:
-    float mInterval = 0;
 };
 
 /// In a line, which walks across the position.
@@ -159,11 +171,15 @@ struct MapRoundMonsterEvent : WaveEvent {
 };
 
 EventBinding<MapJingQueMiaoZhunEvent> jingQue({EMapEventType::JingQueMiaoZhun}, "Game.MapJingQueMiaoZhunEvent",
-                                              {{"monsterid"}, {"count"}});
-EventBinding<MapLineMonsterEvent> line({EMapEventType::LineMonsterEvent}, "Game.MapLineMonsterEvent",
-                                       {{"monsterid"}, {"propertyvalues", 2}});
-EventBinding<MapRoundMonsterEvent> ring({EMapEventType::RoundMonsterEvent}, "Game.MapRoundMonsterEvent",
-                                        {{"monsterid"}, {"propertyvalues", 2}});
+                                              {{"monsterid"}, {"count"}}, {
+    {"mMonsterLst", property(&MapJingQueMiaoZhunEvent::monsters)},
+    {"mAngleSpeed", &MapJingQueMiaoZhunEvent::mAngleSpeed},
+});
+BattleClassBinding<WaveEvent, MapEvent> wave("Game.MapWaveEvent", {FIELDS(WaveEvent, mPerCount, mInterval)});
+EventBinding<MapLineMonsterEvent, WaveEvent> line({EMapEventType::LineMonsterEvent}, "Game.MapLineMonsterEvent",
+                                                  {{"monsterid"}, {"propertyvalues", 2}});
+EventBinding<MapRoundMonsterEvent, WaveEvent> ring({EMapEventType::RoundMonsterEvent}, "Game.MapRoundMonsterEvent",
+                                                   {{"monsterid"}, {"propertyvalues", 2}});
 
 EventBinding<MapMonsterEvent> monster({EMapEventType::Monster}, "Game.MapMonsterEvent", {{"monsterid"}}, {
     {"mMonster", property(+[](MapMonsterEvent& self) { return self.mMonster.get(); })},

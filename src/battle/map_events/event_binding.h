@@ -2,8 +2,8 @@
 #include <map>
 
 #include "battle/core/type_binding.h"
-#include "battle/map/map_event.h"
-#include "battle/map/types.h"
+#include "battle/map_events/map_event.h"
+#include "battle/map_events/types.h"
 
 /// A column of MapEventConfig that an event type needs: one value above 0, or `count` such values at the start of a list.
 struct RequiredColumn {

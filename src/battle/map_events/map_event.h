@@ -1,8 +1,8 @@
 #pragma once
 #include <cmath>
 
-#include "battle/core/types.h"
 #include "battle/core/battle_object.h"
+#include "battle/core/types.h"
 
 struct MapCfgItem;
 struct MapEventCfgItem;
@@ -48,13 +48,19 @@ class MapEvent : public BattleObject {
     std::string formatProgress(const Args& values) const;
 };
 
-/// An event that starts at a time or at a number of kills, whichever comes first. Negative values disable a condition.
-struct MapEventData {
+/// A scheduled event: starts at a time or at a number of kills, whichever comes first. Negative values disable a condition.
+struct MapEventData : Object {
     int32_t mId = 0;
-    float mTime = -1;
+    float mTime = -1;  ///< seconds until the event starts
     int32_t mKillNum = -1;
-    bool mApplyBeTime = mTime >= 0;
+    bool mApplyBeTime = false;  ///< whether the event starts at a time
+    bool mApplyed = false;      ///< whether the event has started
 
-    static std::vector<MapEventData> readFrom(const MapCfgItem& map);
+    MapEventData() = default;
+    MapEventData(int32_t id, float time, int32_t killNum) { initData(id, time, killNum); }
+    void initData(int32_t id, float time, int32_t killNum);
     bool onUpdate(float dt, int32_t kills);  ///< returns whether the event starts now
+    MapEvent* ApplyEvent();                  ///< starts the event; null if its row is missing
 };
+using MapEventSchedule = std::vector<std::shared_ptr<MapEventData>>;
+MapEventSchedule readSchedule(const MapCfgItem& map);  ///< the events that the row of a map lists
