@@ -143,6 +143,13 @@ TEST_F(SessionTest, TellsWhetherEverythingSentWasAnswered) {
     EXPECT_TRUE(router().isAnswered(later));
 }
 
+TEST_F(SessionTest, ReconnectsDespiteAnErrorInAListener) {
+    connect();
+    NotifyMgr::GetInstance().OnMsg(GameEvent::NetReConnect, [](const Args&) { throw FormatError("failed"); }, Value("script"));
+    server.disconnect();
+    EXPECT_TRUE(waitUntil(GameEvent::NetConnect, 2));
+}
+
 TEST_F(SessionTest, ReconnectsThreeTimes) {
     connect();
     const std::function<void()> losses[] = {

@@ -593,7 +593,7 @@ function Scenarios.battle()
     checkScreen "battle-pause"
     press "go_on"
     UI.Root.isWindowActive = false
-    waitFor("the pause while another window has the focus", function() return game.mPauseGame and find("boosts") end)
+    waitFor("the pause while another window has the focus", function() return game.mPauseGame and find("upgrades") end)
     UI.Root.isWindowActive = true
     press "go_on"
     NotifyMgr.GetInstance:SendMsg(GameEvent.OpenReviveUI, {})

@@ -2,8 +2,6 @@
 #include "battle/camera_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map_events/event_binding.h"
-#include "battle/map_events/map_event.h"
-#include "battle/map_events/types.h"
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 #include "config/tables/maps.h"

@@ -1,8 +1,6 @@
 // Events that spawn monsters.
 #include "battle/map/map_mgr.h"
 #include "battle/map_events/event_binding.h"
-#include "battle/map_events/map_event.h"
-#include "battle/map_events/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"

@@ -1,10 +1,7 @@
 #include "battle/map_events/task_event.h"
 
-#include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map_events/event_binding.h"
-#include "battle/map_events/map_event.h"
-#include "battle/map_events/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
