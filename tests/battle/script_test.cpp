@@ -127,6 +127,8 @@ TEST_F(BattleTest, ScriptsCannotStopItWithNil) {
 /// Scripts may destroy objects that components remember. The sanitizers end the test if one of them is used afterwards.
 TEST_F(BattleTest, ScriptsCanDestroyWhatComponentsRemember) {
     battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffDizzy)}, {"time", "99"}});
+    battle.model(20, R"({"name": "effect", "components": [{"class": "EffectItem", "fields": {"loop": true}}],
+        "children": [{"name": "flash", "components": [{"class": "Effect"}]}]})");
     battle.model(21, R"({"name": "model", "components": [{"class": "LogicRvoMonster", "fields": {"mRender": ""}},
         {"class": "MonsterRender", "fields": {"mAnimator": ""}}, {"class": "Animator", "fields": {"motions": "motions/monster.json"}}],
         "children": [{"name": "figure", "components": [{"class": "BoxFigure"}]}, {"name": "stars"}]})");
@@ -137,6 +139,7 @@ TEST_F(BattleTest, ScriptsCanDestroyWhatComponentsRemember) {
         units = UnitMgr.GetInstance
         function destroy(parent, name) parent.transform:Find(name).gameObject:Destroy() end)", "test.lua");
     const std::pair<const char*, const char*> cases[] = {  // what a script does, and what it does two frames later
+        {"effect = PoolMgr.GetInstance:LoadPrefab(20):GetComponent 'EffectItem' destroy(effect, 'flash')", "effect:SetTime(1)"},
         {"monster = units:AddMonster(9, {x = 5}) monster.mRender.mAnimator:Play 'walk' destroy(monster, 'figure')", ""},
         {"monster = units:AddMonster(9, {x = 5}) destroy(monster, 'stars')", "monster:AddBuff(1)"},
         {"monster = units:AddMonster(9, {x = 5}) tree = monster.mBTree assert(tree) monster.gameObject:Destroy()", "assert(tree.mUId == 0)"},

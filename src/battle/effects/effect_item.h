@@ -38,7 +38,7 @@ class EffectItem : public PrefabNode {
     void update() override;
 
    protected:
-    Effect* mTimeline = nullptr;
+    Ref<Effect> mTimeline;
 
    private:
     float mTemplateTime = 0;
