@@ -43,6 +43,7 @@ void HandlerList::remove(const Object* owner) {
     std::erase_if(mHandlers, [&](const auto& entry) { return entry->owned && entry->owner.get() == owner; });
 }
 void HandlerList::Add(ScriptValue handler) {
+    if (!handler) throw ArgumentNullError("the handler is null");
     auto entry = std::make_shared<Entry>();
     entry->script = std::move(handler);
     mHandlers.push_back(std::move(entry));
