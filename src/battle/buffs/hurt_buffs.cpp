@@ -131,11 +131,11 @@ struct BuffAddExtraHp : BuffBase {
     float shieldRatio() const { return static_cast<float>(mUnit->mData->ExtraHP()) / static_cast<float>(mUnit->mData->mMaxHp); }
     void addShield() { mUnit->mData->SetExtraHP(mUnit->mData->ExtraHP() + scaled(mCfg->propertyvalue, mUnit->mData->mMaxHp)); }
     void applyBonuses(float sign) const {
-        UnitData& data = *mUnit->mData;
-        data.mMultAttack += sign * mAttackUpValue;
-        if (mSpeedUpValue != 0) data.SetMultSpeed(data.mMultSpeed + sign * mSpeedUpValue);
-        data.SetMultCritHarm(data.mMultCritHarm + sign * mCritHarmValue);
-        data.SetMultCrit(data.mMultCrit + sign * mCritValue);
+        const auto& data = mUnit->mData;
+        data->mMultAttack += sign * mAttackUpValue;
+        if (mSpeedUpValue != 0) data->SetMultSpeed(data->mMultSpeed + sign * mSpeedUpValue);
+        data->SetMultCritHarm(data->mMultCritHarm + sign * mCritHarmValue);
+        data->SetMultCrit(data->mMultCrit + sign * mCritValue);
     }
 
     void onBegin() override {

@@ -2,6 +2,7 @@
 #include "battle/bullets/moving_bullets.h"
 
 #include "battle/bullets/types.h"
+#include "battle/core/saturating_math.h"
 #include "battle/core/type_binding.h"
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
@@ -33,7 +34,7 @@ void Bullet_MoveLineBoom::AddPierceAttackMult(int32_t pierceCount, float pierceA
 void Bullet_MoveLineBoom::applyHit(LogicUnit& target) {
     hit(target, {Damage, HitEffect, FollowUp});
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
-    mAttack += scaled(mPierceAddAttack, mBaseAttack);
+    addTo(mAttack, scaled(mPierceAddAttack, mBaseAttack));
 }
 
 void Bullet_Anim_Collider::onBegin(const BulletArgs& args) {

@@ -2,6 +2,7 @@
 #include "battle/bullets/sword_bullets.h"
 
 #include "battle/bullets/types.h"
+#include "battle/core/saturating_math.h"
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
@@ -59,7 +60,7 @@ void BulletFeiJian::findTarget(Vec3 center) {
 void BulletFeiJian::ApplyBullet(LogicUnit& target) {
     const Vec3 at = target.Pos();
     hit(target, {Damage, FollowUp, HitEffect});
-    if (mBoom) fire(mCfg->triggerbullet, {.pos = at, .dir = Up}, mBaseAttack + scaled(mBoomdAttackAddMult, mBaseAttack));
+    if (mBoom) fire(mCfg->triggerbullet, {.pos = at, .dir = Up}, increasedBy(mBaseAttack, mBoomdAttackAddMult));
 }
 
 // ------------------------------------------------------------------ other flying swords
@@ -104,7 +105,7 @@ struct Bullet_LingYun_XuanTing : TwoPhaseSword {
 
 /// Flies out, rests, triggers a bullet, turns around, and flies back to where the hero is then.
 struct Bullet_LingYun_JianFan : TwoPhaseSword {
-    enum { FlyingOut, Resting, Waiting, Turning, Returning } mState = FlyingOut;
+    enum : int32_t { FlyingOut, Resting, Waiting, Turning, Returning } mState = FlyingOut;
     float mChangedTime = 0;  ///< seconds until the turn begins, and then until it ends
 
     void onBegin(const BulletArgs& args) override {

@@ -2,6 +2,7 @@
 #include "battle/bullets/thunder_bullets.h"
 
 #include "battle/bullets/types.h"
+#include "battle/core/saturating_math.h"
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
@@ -10,7 +11,7 @@
 
 void ThunderBall::SetExtraData(bool boom, int32_t extraattack, float time, float scale) {
     mBoom = boom;
-    mBoomAttack = mBaseAttack + extraattack;
+    mBoomAttack = addSaturated(mBaseAttack, extraattack);
     mTime += time;
     mScaleMult = scale;
     if (mRender) mRender->transform().setLocalScale({scale, scale, scale});

@@ -196,8 +196,8 @@ PassiveBinding<RatioKillEliteAction> endElite(PassiveRatioKillElite, "RatioKillE
 /// Kills a boss whose HP are at most the fraction `value(0)` of the maximum.
 struct MonsterFiverPercentDieAction : PassiveAction {
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
-        UnitData& data = *monster.mData;
-        if (monster.IsBoss() && value(0) * static_cast<float>(data.mMaxHp) >= static_cast<float>(data.HP())) data.SetHP(0);
+        const auto& data = monster.mData;
+        if (monster.IsBoss() && value(0) * static_cast<float>(data->mMaxHp) >= static_cast<float>(data->HP())) data->SetHP(0);
     }
 };
 PassiveBinding<MonsterFiverPercentDieAction> endBoss(PassiveFivePercentKillBoss, "MonsterFiverPercentDieAction", {"mRatio"});

@@ -6,8 +6,8 @@
 #include "config/tables/bullets.h"
 
 AttackStats attackStatsOf(const LogicUnit& unit) {
-    const UnitData& data = *unit.mData;
-    return {unit.UnitType(), EAttackType::Common, data.Attack(), toInt(data.Crit()), data.CritHarm()};
+    const auto& data = unit.mData;
+    return {unit.UnitType(), EAttackType::Common, data->Attack(), toInt(data->Crit()), data->CritHarm()};
 }
 
 void Cast::initCast(LogicUnit& unit, const column::Ints& bullets, const column::Ints& effects, const column::Ints& audio) {
