@@ -369,6 +369,7 @@ void BTTree::ClearRunTime() {
 
 // ------------------------------------------------------------------ ticks and pools
 
+void BTTree::BindObject(LogicUnit& unit) { mOwner = &unit; }
 void BTTree::Tick(float dt) {
     if (mState != State::InUse) return;
     mState = State::Ticking;
