@@ -2,6 +2,7 @@
 #include "battle/bullets/types.h"
 #include "battle/bullets/repeated_area_hits.h"
 #include "battle/bullets/thunder_bullets.h"
+#include "battle/core/saturating_math.h"
 #include "battle/skills/types.h"
 #include "battle/skills/skill_binding.h"
 #include "battle/skills/thunder_helpers.h"
@@ -45,7 +46,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
             const UnitsInArea found = notYetHit(chain, unitsNearChain(chain, mCfg->radius));
             hitNext(chain, params.mLockEnemy ? found.nearest(chain.from) : found.first());
         }
-        mCrit += params.mAddCrit;
+        addTo(mCrit, params.mAddCrit);
     }
     UpdateResult onUpdate(float dt) override {
         if (intervalElapsed(mInterval, dt, mCfg->interval))

@@ -3,6 +3,7 @@
 #include "battle/bullets/types.h"
 #include "battle/bullets/repeated_area_hits.h"
 #include "battle/bullets/thunder_bullets.h"
+#include "battle/core/saturating_math.h"
 #include "battle/map/map_mgr.h"
 #include "battle/skills/types.h"
 #include "battle/skills/skill_binding.h"
@@ -116,7 +117,7 @@ struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoParams> {
     static constexpr BulletRule bulletRules[]{EBulletType::DangMoLeiHuan};
     PooledVector<Vec3> mOtherPoints;
     void onBegin() override {
-        mCrit += params.mAddCrit;
+        addTo(mCrit, params.mAddCrit);
         params.mOtherCount += rollExtraTimes(params.mTimesAddRatio);
     }
     UpdateResult onUpdate(float dt) override {
@@ -209,7 +210,7 @@ struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
                          [&](Vec3 direction) { callable(from + direction * mCfg->radius, direction); });
     }
     void onBegin() override {
-        mCrit += params.mAddCrit;
+        addTo(mCrit, params.mAddCrit);
         mTime = params.mTime;
         mInterval = mCfg->interval;
         playAudio();
