@@ -108,8 +108,8 @@ void LogicHero::OpMove(float dx, float dy) {
     mInOp = true;
 }
 void LogicHero::Move(float length) { MoveOffset(mMoveDirect, length, true); }
-void LogicHero::MoveOffset(Vec3 offset, float len, bool) {
-    SetPos(collideAndSlide(Pos(), offset, len));
+void LogicHero::MoveOffset(Vec3 direction, float len, bool) {
+    SetPos(collideAndSlide(Pos(), direction, len));
     if (auto* camera = CameraMgr::GetInstance().Controller()) camera->BeginMove(Pos());
 }
 void LogicHero::SetPos(Vec3 pos) {
@@ -186,7 +186,7 @@ static constexpr auto findsAction = method([](LogicHero& self, EPassiveSkillType
 template <Event Of>
 static constexpr auto actionList = property(+[](LogicHero& self) { return listActions(self.mActions, {Of}); });
 
-/// For scripts: hits the hero with the attack of the monster `uid`, if that is alive.
+/// For scripts: hits the hero with the attack of the monster `uid`, if that is alive. Shows its value as if it were healing.
 static void handleCheckEnemy(LogicHero& self, int32_t uid) {
     const LogicMonster* const monster = UnitMgr::GetInstance().GetMonster(uid);
     if (!monster || monster->Die()) return;
@@ -272,7 +272,7 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"AddRadioHp", &LogicHero::AddRadioHp},
     {"AddBloodHp", &LogicHero::AddBloodHp},
     {"SetHp", method([](LogicHero& self, int64_t hp) { self.mData->SetHP(hp); })},
-    {"SetHalfHp", method([](LogicHero& self) { self.mData->SetHP(self.mData->mMaxHp / 4); })},
+    {"SetHalfHp", method([](LogicHero& self) { self.mData->SetHP(self.mData->mMaxHp / 4); })},  // a quarter, despite its name
     {"RecoverQi", method([](LogicHero& self, float ratio) { self.mHeroData->RecoverQiValue(ratio); })},
     {"GetRandomEnemey", &LogicHero::GetRandomEnemey},
     {"GetNearestEnemy", &LogicHero::GetNearestEnemy},

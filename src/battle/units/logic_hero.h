@@ -24,7 +24,7 @@ class LogicHero : public LogicUnit {
     std::vector<BattleObjectPtr<PassiveSkillData>> mPassiveSkillLst;  ///< learned passive skills
     /// Learned passive skills that the list of the school shows; learned passive skills of the hero's own school.
     std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;
-    std::vector<BattleObjectPtr<PositiveSkillData>> mSkillDataLst;  ///< learned active skills, without the dash
+    std::vector<BattleObjectPtr<PositiveSkillData>> mSkillDataLst;  ///< the slots: learned active skills, without the dash
     BattleObjectPtr<PositiveSkillData> mDashSkill;                  ///< started by the player
     UpdateList<HeroSkillBase> mSkillLst;            ///< running casts
     float mSkillCdTime = 0;                         ///< seconds until the next skill may start
@@ -48,7 +48,7 @@ class LogicHero : public LogicUnit {
     // Life in a battle. `UnitMgr::AddMajor` calls the first four functions in this order.
     void initHeroData(const HeroData& hero);  ///< copies the attributes from the lobby
     void initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) override;
-    void initEquipSkills(const HeroData& hero);
+    void initEquipSkills(const HeroData& hero);  ///< learns the passive skills of equipment, acupoints and relics
     void initInitSkills(const std::vector<int32_t>& skills);  ///< the skills with which the run starts
     void Show() override;
     UpdateResult onUpdate(float dt) override;
@@ -68,7 +68,7 @@ class LogicHero : public LogicUnit {
     void Rotation(Vec3 direct) override;
     Vec3 MoveDirect() const { return mMoveDirect; }
     void Move(float length) override;
-    void MoveOffset(Vec3 offset, float len, bool checkCollider) override;
+    void MoveOffset(Vec3 direction, float len, bool checkCollider) override;
     void SetPos(Vec3 pos) override;
     void DragToPos(Vec3 pos);  ///< also moves the camera at once
 
@@ -99,7 +99,7 @@ class LogicHero : public LogicUnit {
     PositiveSkillData* GetSkillByIndex(int32_t index) const;  ///< null if the index is out of range
     PassiveSkillData* GetPassiveData(int32_t id) const;
     int32_t GetPassiveLv(int32_t id) const;  ///< how often the hero has learned it
-    bool CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const;
+    bool CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const;  ///< with `checkCurSkill`, false during a cast
     bool CheckInUseSkillByIndex(int32_t index) const;
     void UseSkill(int32_t index);  ///< ignores the cooldown
     void UseDashSkill();
@@ -114,7 +114,7 @@ class LogicHero : public LogicUnit {
     }
     HeroSkillBase* CreateSkill(int32_t id);  ///< chooses the class by the type in the row
 
-    // Targets of skills.
+    // Targets of skills: a boss during a boss fight, otherwise monsters near the hero, otherwise any. `index` 0 is the nearest.
     LogicMonster* GetRandomEnemey() const;
     LogicMonster* GetNearestEnemy(int32_t index) const;
     Vec3 RandomEnemyPos() const { return aimPos(GetRandomEnemey()); }
@@ -149,7 +149,9 @@ class LogicHero : public LogicUnit {
     LogicMonster* chooseEnemy(Choose choose) const;
     Vec3 aimPos(const LogicMonster* monster) const;
     Ref<Object> mDeathReport;  ///< the coroutine that reports the death to `GameMgr`
-    Vec3 mMoveDirect, mOpDirect;
-    float mOpRotateTime = 0.3f, mAddHpTime = 0;
-    bool mInOp = false, mInOpDirect = false, mSendDied = false;
+    Vec3 mMoveDirect, mOpDirect;              ///< where the hero walks; where the player wants the hero to look
+    float mOpRotateTime = 0.3f;               ///< seconds for which the hero still turns there
+    float mAddHpTime = 0;                     ///< seconds until the small healing effect may appear again
+    bool mInOp = false, mInOpDirect = false;  ///< whether the player moves the hero; turns the hero
+    bool mSendDied = false;                   ///< the death was handled
 };

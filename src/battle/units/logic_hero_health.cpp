@@ -113,7 +113,7 @@ Coroutine LogicHero::reportDeathLater() {
     co_yield Seconds(2);
     if (Die()) GameMgr::GetInstance().HandleMajorDie();
 }
-/// Calls off the end of the run that began with the death.
+/// Ends the death after a revival, so that it is not reported to `GameMgr` any more.
 void LogicHero::endDeath() {
     mSendDied = false;
     stopCoroutine(mDeathReport);

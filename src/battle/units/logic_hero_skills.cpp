@@ -87,10 +87,10 @@ PassiveSkillData* LogicHero::createPassiveSkillData(const std::shared_ptr<Passiv
     }
     const std::shared_ptr<SkillCfgItem> skill = findRow<SkillConfig>(id);
     const auto current = std::ranges::find(mPassiveSkillLst, cfg->type, [](const auto& passive) { return passive->mCfg->type; });
-    const bool isHigher = cfg->replace && current != mPassiveSkillLst.end();
-    BattleObjectPtr<PassiveSkillData> created(isHigher ? nullptr : new PassiveSkillData);
-    PassiveSkillData& passive = isHigher ? **current : *created;
-    if (isHigher) {
+    const bool replacesCurrent = cfg->replace && current != mPassiveSkillLst.end();
+    BattleObjectPtr<PassiveSkillData> created(replacesCurrent ? nullptr : new PassiveSkillData);
+    PassiveSkillData& passive = replacesCurrent ? **current : *created;
+    if (replacesCurrent) {
         passive.replacePassiveSkill(cfg);
     } else {
         passive.initData(skill, cfg, *this);
@@ -116,7 +116,7 @@ bool LogicHero::SwitchSkill(int32_t id, int32_t oldId) {
     RemoveSkill(oldId);
     if (mSkillDataLst.size() == before) return false;
     if (!mSkillDataLst.empty() && std::ranges::all_of(mSkillDataLst, [id](const auto& slot) { return slot->mCfg->id == id; }))
-        return false;  // the hero has no other skill
+        return false;  // the hero already has the new skill and no other
     AddSkill(id);
     return true;
 }

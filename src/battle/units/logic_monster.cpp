@@ -57,7 +57,7 @@ void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mSpeedMult = 1;
     object().name = std::to_string(mCfg->name) + std::to_string(uid);
     initSkills();
-    mLogicTime = 0.001f + Utils::Range(0.299f);
+    mLogicTime = 0.001f + Utils::Range(0.299f);  // monsters that spawn together tick in different frames
     mMult = 1 + Utils::Range(0.2f);
     SetPos(mData->mPos);
     UseRotation(directionTo(mData->mPos, MapMgr::GetInstance().mCenterPos));

@@ -1,4 +1,4 @@
-// Pets: they walk beside the hero. Monsters ignore them.
+// Pets: they walk beside the hero. Attacks of monsters do not hit them.
 #include "battle/crowd/collide_and_slide.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
@@ -31,7 +31,8 @@ struct LogicPet : LogicUnit {
     PooledRef<BTTree> mBTree;
     float mLogicTime = 0, mSpeedMult = 1;
     bool mInMove = false;
-    Vec3 mDestPos, mMajorPos;  ///< the hero's position in the last tick of the behaviour tree
+    Vec3 mDestPos;
+    Vec3 mMajorPos;  ///< the hero's position in the last tick of the behaviour tree
 
     void onAwake() override {
         LogicUnit::onAwake();
@@ -39,7 +40,7 @@ struct LogicPet : LogicUnit {
     }
     void initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) override {
         LogicUnit::initData(uid, resid, pos, op);
-        mLogicTime = 0.001f + Utils::Range(0.299f);
+        mLogicTime = 0.001f + Utils::Range(0.299f);  // pets tick in different frames
         mSpeedMult = 1;
         mInMove = false;
         Show();

@@ -138,7 +138,7 @@ void LogicUnit::PlayAudio(int32_t audioId, float time) const {
     AudioManager::GetInstance().Play3DOneShot(audioId, Pos(), time);
 }
 
-/// Removes the unit from the map view without killing it.
+/// Reports to the scene that the unit hides without dying, and makes it invincible.
 static void hideFromMap(LogicUnit& self) {
     SceneMgr::GetInstance().SendMsg(ESceneEvent::MonsterHide, {self.mUid, self.Pos()});
     self.SetInvincilbe(true);

@@ -22,10 +22,12 @@ class UnitData : public IPoolData {
     int64_t mMaxHp = 0, mHp = 0;
     int64_t mExtraHp = 0, mMaxExtraHP = 0;  ///< the shield
     float mMaxExtraHpMult = 1;
+    /// Changes by buffs and passive skills. `mMultSpeed` and `mMultAttack` are factors, `mMultHit` is one on damage taken; the
+    /// others are added to the attribute.
     float mMultBlood = 0, mMultHit = 1, mMultCrit = 0, mMultSpeed = 1, mMultAttack = 1, mMultCritHarm = 0;
     float mWoundMult = 0;  ///< fraction by which damage is reduced
     bool mIsMajor = false;
-    float mWarnDis = 5;
+    float mWarnDis = 5;  ///< used by scripts only
     int64_t mPower = 0;  ///< used by scripts only
     EUnitType mUnitType = EUnitType::Hero;
     Vec3 mPos;
@@ -76,7 +78,7 @@ class UnitMonsterData : public UnitData {
     Ref<LogicMonster> mUnit;  ///< the monster that uses the data
     RecordPtr<MonsterCfgItem> mCfg;
     Vec3 mInitPos;
-    bool mInShow = false;
+    bool mInShow = false;  ///< a monster uses the data
 
     ~UnitMonsterData() override;
     void initData(Vec3 pos, int32_t id, int32_t uid);

@@ -205,7 +205,7 @@ static PassiveActions::PassiveEvent eventOf(EAttrType attribute) {
     throw ArgumentError("there is no attribute " + std::to_string(static_cast<int32_t>(attribute)));
 }
 
-/// Values that scripts store for a skill, by skill id.
+/// Returns the value that a script has stored for a skill.
 template <class V>
 static V valueIn(const OrderedMap<int32_t, V>& dict, int32_t id, V fallback) {
     const auto entry = dict.find(id);

@@ -7,8 +7,10 @@ class PassiveActions;
 /// Attributes of the hero. Adds qi, which takes damage before the HP do, and notifies passive skills of changed values.
 class UnitHeroData : public UnitData {
    public:
-    float mMaxHpMult = 1, mExtraAttack = 0, mRecoverMult = 1, mPickUpRangeMult = 1, mSkillCdMult = 0;
-    int64_t mCurMaxHp = 0, mBaseQiHp = 1, mMaxQiHp = 1, mQiHp = 1;
+    float mMaxHpMult = 1, mExtraAttack = 0, mRecoverMult = 1, mPickUpRangeMult = 1;
+    float mSkillCdMult = 0;  ///< fraction by which cooldowns are shorter
+    int64_t mCurMaxHp = 0;   ///< max HP in this run: `mMaxHp`, which comes from the lobby, times `mMaxHpMult`
+    int64_t mBaseQiHp = 1, mMaxQiHp = 1, mQiHp = 1;
     int32_t mDashTimes = 1;                ///< number of charges of the dash
     float mQiCd = 0, mMaxQiCd = 10;        ///< seconds until qi recovers; the value after a hit
     float mQiInterval = 0;                 ///< seconds until the next recovery of qi, once a second

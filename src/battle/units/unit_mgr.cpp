@@ -351,7 +351,7 @@ static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
     {"AddMonster", overload<const RecordPtr<UnitMonsterData>&>(&UnitMgr::AddMonster)},
     {"AddSummonMonsters", &UnitMgr::AddSummonMonsters},
     {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
-    {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
+    {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},  // has no effect, but scripts may call it
     {"AddMapEvent", &UnitMgr::AddMapEvent},
     {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& table) {
          addScriptAction(self.mActions, table, {Event::EventBegin, Event::EventSuccess}, {"HandleEventBegin", "HandleEventSuccess"});

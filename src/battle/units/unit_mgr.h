@@ -8,7 +8,7 @@
 
 class HeroData;
 
-/// All units of a battle. Updates them and creates and removes them.
+/// Creates, updates and removes the units of a battle.
 class UnitMgr : public SingletonBase<UnitMgr> {
    public:
     MonsterSpawner mSpawner{*this};
@@ -22,7 +22,7 @@ class UnitMgr : public SingletonBase<UnitMgr> {
     int32_t mRemoveCount = 0;        ///< used by scripts only
     static inline int32_t sUid = 1;  ///< uid of the next monster; never reset
 
-    /// Updates in this order: damage numbers, crowd, passive skills, monsters, hero and pets, map events.
+    /// Updates in this order: damage numbers, crowd, passive skills, spawner, monsters, poison zone, hero and pets, map events.
     void onUpdate(float dt);
 
     /// Spawns the hero with the attributes and skills from the lobby; null if the row or the model is missing.
@@ -40,7 +40,7 @@ class UnitMgr : public SingletonBase<UnitMgr> {
     LogicMonster* AddMonster(int32_t id, Vec3 pos);                    ///< null if its row or model is missing
     LogicMonster* AddMonster(const RecordPtr<UnitMonsterData>& data);  ///< with data created by a script
     LogicMonster* AddSummonMonsters(int32_t id, Vec3 pos) { return AddMonster(id, pos); }
-    void AddGuideMonsters(int32_t id, float radius, int32_t count);  ///< on a circle around the hero
+    void AddGuideMonsters(int32_t id, float radius, int32_t count);  ///< for the tutorial: on a circle around the hero
     void RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType);
     void RemoveMonsterBoom(LogicMonster& monster);   ///< it destroyed itself, which does not count as a kill
     void RemoveEventMonster(LogicMonster& monster);  ///< its event has ended, which does not count as a kill
@@ -58,6 +58,7 @@ class UnitMgr : public SingletonBase<UnitMgr> {
     /// The first living boss, otherwise a dying one, otherwise any monster; null if there are none.
     LogicMonster* GetBoss() const;
 
+    // These count the damage for the skill and notify passive skills. A hit on a boss or an elite calls both.
     void HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage);
     void HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage);
 
