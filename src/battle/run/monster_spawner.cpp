@@ -125,7 +125,7 @@ void MonsterSpawner::onUpdate(float dt) {
 void MonsterSpawner::updateMonsterCount() { mStayMonsterCount = static_cast<int32_t>(mUnits->mMonsterLst.size()); }
 
 void MonsterSpawner::checkNormalMonsters() {
-    // The count is usually updated by deaths, and no monster is left.
+    // Deaths update the count, but with no monster left there are none.
     if (mStayMonsterCount >= mStayMaxCount && mUnits->mMonsterLst.empty()) updateMonsterCount();
     if (mInBoss || mStayMonsterCount >= mStayMaxCount || mNormalMonsters.empty()) return;
     const int32_t missing = addSaturated(mStayMaxCount, -mStayMonsterCount);

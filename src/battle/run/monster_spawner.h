@@ -25,7 +25,7 @@ class MonsterSpawner {
 
     bool minitMap = false;      ///< spawning is enabled; set once the hero exists
     bool mInBoss = false;       ///< a boss fight is running
-    bool mInBossState = false;  ///< such a moment, which `mBossState` names
+    bool mInBossState = false;  ///< the monsters stand still; `mBossState` says why
     EBossState mBossState = EBossState::Born1;
     int32_t mKillCount = 0, mEliteKillCount = 0, mKillPotCount = 0, mBossKillCount = 0;
     int32_t mMaxKillCount = 0;                    ///< kills at which the current stage ends
@@ -43,13 +43,13 @@ class MonsterSpawner {
     void HandleBossDieState();  ///< a boss begins its death animation
     void PreLoadMonsters() const;
     void SetInitMapFlag() { minitMap = true; }
-    void WaitBornMonsters(float time) { mDetectInterval = time; }
+    void WaitBornMonsters(float time) { mDetectInterval = time; }  ///< delays the next normal monsters
     void AddMonsters(int32_t id, int32_t num = 1);  ///< near the hero
     void AddKill();                                 ///< counts the kill of a normal monster
-    void BornBossMonsters();
+    void BornBossMonsters();                        ///< begins a boss fight; its bosses spawn 2 s later
     bool AddBoss(int32_t id);
     void handleBossLoot(Vec3 pos);
-    void bornPotMonsters();
+    void bornPotMonsters();  ///< places pots; `mBossKillCount` selects their number
     std::string GetBossKillProgress() const;
     std::string GetNormalKillProgress() const;
 
@@ -70,12 +70,22 @@ class MonsterSpawner {
 
     UnitMgr* mUnits;  // the owner; a pointer, because `initMapData` assigns a new spawner to `*this`
     RecordPtr<MapCfgItem> mMapCfg;
-    Groups mNormalMonsterPool, mElitistMonsterPool, mBossMonsterPool;
-    std::vector<int32_t> mNormalMonsters, mElitistMonsters, mBossMonsters, mCurBossBornLst;
-    int32_t mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;
-    int32_t mElitistTriggerCount = 25, mElitistPerCount = 2;
-    int32_t mStayMonsterCount = 0;  // as of the last spawn or kill
-    int32_t mCurBossCount = 0, mTotalBossCount = 0, mPoisonourId = 0;
-    float mDetectInterval = 0, mMaxDetectInterval = 0.3f, mKillUpdateTime = 0, mInBossTime = 3;
-    bool mUpdateKill = false;
+    Groups mNormalMonsterPool, mElitistMonsterPool, mBossMonsterPool;       // monster ids of each stage
+    std::vector<int32_t> mNormalMonsters, mElitistMonsters, mBossMonsters;  // monster ids of the current stage
+
+    // Normal monsters spawn every `mMaxDetectInterval` seconds, at most `mMaxPerBornCount` at once, while fewer than
+    // `mStayMaxCount` monsters are alive.
+    int32_t mStayMaxCount = 50, mMaxPerBornCount = 3;
+    float mMaxDetectInterval = 0.3f, mDetectInterval = 0;  // `mDetectInterval`: seconds until the next spawn
+    int32_t mStayMonsterCount = 0;                         // living monsters, as of the last spawn or kill
+    int32_t mNormalCount = 0;                              // kills at which `mNormalMonsters` change
+    int32_t mElitistTriggerCount = 25, mElitistPerCount = 2;  // kills at which the next elites spawn, and their number
+
+    std::vector<int32_t> mCurBossBornLst;            // ids of the bosses of the current fight
+    int32_t mCurBossCount = 0, mTotalBossCount = 0;  // bosses still to be killed: in the current fight, on the whole map
+    int32_t mPoisonourId = 0;                        // poison of the next boss fight
+    float mInBossTime = 3;                           // seconds until the current `mBossState` ends
+
+    bool mUpdateKill = false;   // `mKillCount` has changed since it was reported to scripts
+    float mKillUpdateTime = 0;  // seconds since then; the report follows after 0.1 s
 };

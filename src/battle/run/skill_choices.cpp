@@ -69,6 +69,7 @@ void SkillChoices::removeSkill(int32_t id, bool ignortimes) {
     auto entry = pool.find(id);
     if (entry != pool.end() && (--entry.value() < 1 || ignortimes)) pool.erase(entry);
 }
+/// Also removes the skills that exclude this one, and adds those that it unlocks.
 void SkillChoices::removeWithExclusives(int32_t id, bool ignortimes) {
     const auto row = findRow<SkillConfig>(id);
     if (!row) return Log::e("there is no skill ", id);
@@ -194,11 +195,11 @@ std::pair<bool, SkillChoices::Offer> SkillChoices::Random3Skills() {
     fillLists();
     const std::vector<int32_t> ratios = mMajorCfg ? copyOf(mMajorCfg->skillradio) : std::vector<int32_t>();
     mLearnTimes = std::min(mLearnTimes, std::max(static_cast<int32_t>(ratios.size()) - 1, 0));
-    const bool isSkills = valueOrLast(ratios, mLearnTimes) >= Utils::Random(0, 100);
+    const bool skillsFirst = valueOrLast(ratios, mLearnTimes) >= Utils::Random(0, 100);
     Offer ret(3);
     const float ownSchool = mAddSchSkillRatio + static_cast<float>(valueOrLast(mSchpositiveskillradio, mLearnTimes));
     for (int32_t& id : ret) {
-        if (!isSkills)
+        if (!skillsFirst)
             id = drawSkill({FromUpgrades, FromPassives, FromSchool, FromOthers});
         else if (valueOrLast(mPositiveskillradio, mLearnTimes) < Utils::Random(0, 100))
             id = drawSkill({FromPassives, FromOthers, FromSchool, FromUpgrades});
@@ -211,7 +212,7 @@ std::pair<bool, SkillChoices::Offer> SkillChoices::Random3Skills() {
     GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
     for (const int32_t id : ret) preload.AddPreLoadSkill(findRow<SkillConfig>(id));
     preload.BeginPreLoad({});
-    return {isSkills, ret};
+    return {skillsFirst, ret};
 }
 SkillChoices::Offer SkillChoices::Random3PositiveSkills(int32_t prob) {
     fillLists();

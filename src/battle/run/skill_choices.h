@@ -19,9 +19,11 @@ class SkillChoices {
 
     RecordPtr<HeroCfgItem> mMajorCfg;
     bool mInLearn = false, mInBossDie = false;  ///< a choice is open; a boss dies. Either delays the next choice
-    int32_t mLearnTimes = 0, mTotalLearnTimes = 1, mMajorSchType = 0;
+    int32_t mLearnTimes = 0;            ///< choices made at level-ups
+    int32_t mTotalLearnTimes = 1;       ///< 1 plus all skills learned by choice
+    int32_t mMajorSchType = 0;          ///< the hero's school
     std::vector<int32_t> mLearnSkills;  ///< ids, in the order in which they were learned
-    /// By number of choices made: probability in percent that an offered skill belongs to the hero's school; that it is active.
+    /// By `mLearnTimes`: probability in percent that an offered skill belongs to the hero's school; that it is active.
     std::vector<int32_t> mSchpositiveskillradio, mPositiveskillradio;
     float mAddSchSkillRatio = 0;  ///< added to `mSchpositiveskillradio`
     // Written by passive skills.
@@ -39,6 +41,7 @@ class SkillChoices {
     void HandleSelectPositiveSkill(int32_t prob);
     void HandleRandomPassiveSkill() { mNext3RandomLst.push(OnePassive); }
     void HandleRandomSchSkill(column::Ints skills);  ///< the panel receives this list and draws from it
+    /// The wheel stops `lunpanCount` times, with a probability of `prob` percent at one of its `passiveCount` passive skills.
     void HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, int32_t lunpanCount);
 
     // Offers for the open panel.
@@ -47,7 +50,8 @@ class SkillChoices {
     Offer Random3SchPasstiveSkills();
     Offer Random3SchStengthSkills(column::Ints skillLst);  ///< may remove the offered skills from the list
     std::pair<bool, Offer> Random3StrengthSkills();
-    std::pair<Offer, Offer> RandomLunPanPositiveSkills();  ///< the sectors of the wheel; the indices of those at which it stops
+    /// Returns the sectors of the wheel, and for each stop the index of its sector or, if its skill is on none, the skill's id.
+    std::pair<Offer, Offer> RandomLunPanPositiveSkills();
 
     // Results of a choice, and skills learned without one.
     void LearnSkill(int32_t id);
@@ -61,13 +65,15 @@ class SkillChoices {
 
    private:
     enum ChoiceType : int32_t { LevelUp = 1, OnePositive = 2, OnePassive = 3, School = 4, Wheel = 5 };
+    // Upgrades are the skills whose row has no `skillpool`. `Passives` are the other passive skills.
     enum Pool { Upgrades, SchoolSkills, OtherSkills, Passives, PoolCount };
-    enum List { Plain, Blue, Purple, OfSchool, OfOthers, Passive, ListCount };
+    enum List { Plain, Blue, Purple, OfSchool, OfOthers, Passive, ListCount };  // the first three: upgrades by quality
+    /// What an offer draws from: one of the lists, or the upgrades of all qualities.
     enum Source { FromUpgrades, FromSchool = OfSchool, FromOthers = OfOthers, FromPassives = Passive };
 
     Pool poolOf(const SkillCfgItem& row) const;
     void addSkill(int32_t id);
-    void removeSkill(int32_t id, bool ignortimes);
+    void removeSkill(int32_t id, bool ignortimes);  ///< `ignortimes`: even if it can be learned again
     void removeWithExclusives(int32_t id, bool ignortimes);
     void openChoice();
 
@@ -80,12 +86,15 @@ class SkillChoices {
     void endDraw();
 
     GameMgr& mGame;  // the owner
-    std::vector<int32_t> mTotalSkillDict, mRemovedSkillLst;
+    std::vector<int32_t> mTotalSkillDict;   ///< ids of all skills that the dungeon allows
+    std::vector<int32_t> mRemovedSkillLst;  ///< ids of skills that were learned or excluded
     std::array<OrderedMap<int32_t, int32_t>, PoolCount> mPools;  ///< by skill id: how often it can still be learned
     std::array<std::vector<int32_t>, ListCount> mLists;          ///< skills that the current offer has not used yet
     Fifo<int32_t> mNext3RandomLst;
-    int32_t mLearnType = LevelUp, mCurLv = 1, mCurLearnLv = 1, mSchProb = 0;
-    int32_t mLunPanPassiveProb = 50, mPassiveCount = 3, mLunPanCount = 3;
-    column::Ints mSectSkills;
+    int32_t mLearnType = LevelUp;         ///< `ChoiceType` of the open choice
+    int32_t mCurLv = 1, mCurLearnLv = 1;  ///< the hero's level; the level up to which choices were queued
+    int32_t mSchProb = 0;                 ///< of an `OnePositive` choice: probability in percent of the hero's school
+    int32_t mLunPanPassiveProb = 50, mPassiveCount = 3, mLunPanCount = 3;  ///< see `HandleRandomLunPanSkill`
+    column::Ints mSectSkills;  ///< the list of the next `School` choice
     bool mHasDrawnUpgrade = false;
 };
