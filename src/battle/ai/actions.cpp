@@ -19,6 +19,7 @@ ActionBinding findTarget(
             }
         return target && !target->Die();
     });
+// Despite its name, `MonsterTurnTargetAsync` turns the monster at once, and `MonsterTurnTarget` in the next update.
 ActionBinding turnTarget("MonsterTurnTarget", "unit target",
                          [](LogicMonster& unit, LogicUnit& target) { unit.SetRotation(directionTo(unit.Pos(), target.Pos())); });
 ActionBinding turnTargetAsync("MonsterTurnTargetAsync", "unit target", [](LogicMonster& unit, LogicUnit& target) {
@@ -53,7 +54,7 @@ ActionBinding lowerHp("MonsterCheckLowerHp", "unit rate", [](LogicMonster& unit,
     return static_cast<float>(unit.mData->HP()) <= rate * static_cast<float>(unit.mData->mMaxHp);
 });
 ActionBinding recoverHp("MonsterRecoverHp", "unit", [](LogicMonster& unit) { unit.mData->RecoverHp(); });
-ActionBinding lockHero("MonsterLockHero", "Lock", [](bool) {});
+ActionBinding lockHero("MonsterLockHero", "Lock", [](bool) {});  // has no effect, but trees may contain it
 ActionBinding lockPartners("MonsterSetPartnerLock", "unit areaLen", [](LogicMonster& unit, float length) {
     for (LogicMonster* other : UnitMgr::GetInstance().GetNearMonsters(unit.Pos(), length))
         if (other != &unit) other->SetBTVariableValue("targetlock", true);
@@ -146,11 +147,11 @@ struct MoveAfterTarget : Walk {
 /// Follows the target, but updates the destination only when the target has moved `rePathDis` metres, and
 /// at most `maxCalacTimes` times.
 struct Pursue : Walk {
-    bool mSetDest = false;
-    int32_t mCalacTime = 0;
+    bool mSetDest = false;   ///< whether a destination was accepted
+    int32_t mCalacTime = 0;  ///< number of updated and refused destinations
     void start(LogicMonster& unit, PooledRef<LogicUnit>& target, Vec3& destPos, float, int32_t, float speedMult) {
         destPos = target->Pos();
-        setSpeed(unit, 1, speedMult);
+        setSpeed(unit, 1, speedMult);  // an agent of the crowd keeps this speed until its destination changes
         mSetDest = trySetDestination(unit, destPos, 1);
         mCalacTime = 0;
     }
@@ -189,9 +190,9 @@ struct SkillMove : Walk {
 
 /// Walks to a position, until the monster makes no more progress. Fails if it cannot start.
 struct MovePos : Walk {
-    bool mSeted = false;
+    bool mSeted = false;  ///< whether the destination was accepted
     Vec3 mPrePos;
-    int32_t mExitTimes = 0;
+    int32_t mExitTimes = 0;  ///< ticks in a row without progress
     void start(LogicMonster& unit, Vec3 targetPos, float speedMult, float speedparameter) {
         mSeted = unit.MoveDest(targetPos);
         setSpeed(unit, speedparameter, speedMult);

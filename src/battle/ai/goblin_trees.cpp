@@ -91,7 +91,8 @@ constexpr const char* Goblin = R"(BTSequence "root"
             UnitAnimIntParameter "idle1": parameterName = IdleState, value = 1; CheckIntValue(value = randomState, target = 1, checktype = Equals)
           BTWait "wait": waitTime = 2.0; CheckOneTargetInDis(maxDistance = 6, checkin = false), CheckInHurt(checkInHurt = false))";
 
-/// `label` is that of the second skill. With `checkRange` the monster casts that only if the target is within its range.
+/// `label` is that of the second skill. With `checkRange` the monster casts that only if the target is within its range. The
+/// monster follows its target while the conditions in `near` hold.
 struct GoblinTree : TreeDefinition {
     GoblinTree(TreeId id, const char* label, bool checkRange, const char* near)
         : TreeDefinition(id,

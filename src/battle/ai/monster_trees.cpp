@@ -128,7 +128,6 @@ TreeDefinition pixiu({52, "CreatePixiuAI"}, monsterRoot({R"(BTSelector "逃跑�
     MonsterRunaway: maxTime = 2.0
     AddFloatValue: target = points, value = 1.0)"}), {{"points", 0.0f, true}});
 
-/// Wanders around. Flees in three leaps when a unit of the hero's side comes within 7 m.
 const std::string LeapAway = R"(RandomPos "RandomPos": center = initPos, targetPos = randomPos, area = (8.0, 8.0)
 MonsterMovePos "MonsterMovePos": targetPos = randomPos, speedMult = 1.5, speedparameter = 1.0; CheckCanMove, CheckReachPos(pos = randomPos, distance = 1.0, checkReach = false))";
 const std::string RememberPos = "RecordUnitPos \"记录逃跑点\": targetPos = initPos";
@@ -145,6 +144,7 @@ const std::string Wander = R"(BTSequence "sequence2_2"
   MonsterMovePos "MonsterMovePos": targetPos = randomPos, speedMult = 0.5, speedparameter = 0.1; CheckMonsterNoInHurt, CheckReachPos(pos = randomPos, distance = 1.0, checkReach = false)
   UnitAnimIntParameter "Idle": parameterName = IdleState, value = 0
   BTWait "等待时间": waitTime = 1.3; CheckMonsterNoInHurt)";
+/// Wanders around. Flees in three leaps when a unit of the hero's side comes within 7 m.
 TreeDefinition crab({1, "CreateAICrab"}, withChildren("BTSequence \"root\"", {withChildren("BTSelector \"root\"", {
     "BTSequence \"born\"\n  CheckOwnUnit \"找到自己\"\n  RecordUnitPos \"记录出生点\": targetPos = initPos",
     withChildren("BTSelector \"selector0_1\"", {"BTAction \"死了么，死了执行死亡，返回true\"; CheckUnitLive(checkDie = true)",

@@ -237,11 +237,11 @@ NodeRegistry::All& NodeRegistry::all() {
     static All registry;
     return registry;
 }
-static void addTo(auto& registry, const std::string& type, auto make) {
+static void addType(auto& registry, const std::string& type, auto make) {
     if (!registry.emplace(type, std::move(make)).second) throw std::logic_error("two node types named " + type);
 }
-void NodeRegistry::add(const std::string& type, Make make) { addTo(all().nodes, type, std::move(make)); }
-void NodeRegistry::addCondition(const std::string& type, MakeCondition make) { addTo(all().conditions, type, std::move(make)); }
+void NodeRegistry::add(const std::string& type, Make make) { addType(all().nodes, type, std::move(make)); }
+void NodeRegistry::addCondition(const std::string& type, MakeCondition make) { addType(all().conditions, type, std::move(make)); }
 
 static auto& findMaker(auto& registry, const std::string& type) {
     const auto found = registry.find(type);
@@ -269,7 +269,7 @@ std::unique_ptr<BTTask> NodeRegistry::make(BTTree& tree, const NodeDefinition& t
 
 struct TreeTemplate {
     std::string text;
-    std::vector<SharedVariable> variables;  // besides `CommonVariables`
+    std::vector<SharedVariable> variables;  // `read` adds `CommonVariables`
     std::vector<NodeDefinition> nodes;      // empty until `read` parses the text for the first tree
 };
 
@@ -325,7 +325,7 @@ struct RegisterClass : Object {
 
 TreeDefinition::TreeDefinition(TreeId id, std::string text, std::vector<SharedVariable> variables) {
     const auto [entry, isNew] = treeTemplates().emplace(id.id, TreeTemplate{std::move(text), std::move(variables), {}});
-    if (!isNew) exitOnDuplicate(id.id, "a tree", "another one");
+    if (!isNew) exitOnDuplicate(id.id, id.function ? id.function : "a behaviour tree", "another behaviour tree");
     if (id.function) RegisterClass::add(id.function, entry->second);
 }
 

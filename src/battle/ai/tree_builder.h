@@ -10,8 +10,8 @@ using SkillIndices = std::vector<int>;  ///< indices into the skill list of the 
 /// Returns a node with these children, indented below it.
 std::string withChildren(const std::string& line, const NodeTexts& children);
 
-/// The root of all monsters. On its first tick the monster plays `entrance`; a dead monster does
-/// nothing; otherwise `children` run.
+/// The root of the trees of all monsters. On its first tick the monster plays `entrance`; a dead monster does nothing; otherwise
+/// `children` run.
 std::string monsterRoot(const NodeTexts& children, const NodeTexts& entrance = {});
 /// An entrance: the monster faces the screen and waits.
 std::string playEntrance(float seconds);
@@ -25,7 +25,8 @@ std::string combatRoot(const NodeTexts& actions, const NodeTexts& entrance = {})
 std::string attackSequence(const std::string& label, const std::string& range, int ready, const NodeTexts& steps);
 std::string castWithoutWaiting(int skill, const std::string& label);  ///< casts and continues at once
 std::string castUntilCanMove(int skill, const std::string& label);    ///< casts and continues when the monster can act again
-std::string castAndWait(int skill, const std::string& label);         ///< the same, followed by `UnitWaitSkill`; the usual choice
+/// Like `castUntilCanMove`, and then waits until the skill was used or cannot be used now. The usual choice.
+std::string castAndWait(int skill, const std::string& label);
 std::string pauseFor(float seconds);
 
 /// Follows the target while none of the skills `unready` is ready, up to `stop` metres or until one of `until` is ready.
