@@ -300,7 +300,7 @@ static ClassBinding<GameMgr, Component> gameMgr("GameMgr", {
     {"PauseRender", &GameMgr::PauseRender},
     {"RePlayRender", &GameMgr::RePlayRender},
     {"HandleLogout", &GameMgr::HandleLogout},
-    {"UpdateMap", method([](GameMgr& self, int32_t id) { self.mMap = MapConfig::GetInstance().GetConfigItem(id); })},
+    {"UpdateMap", method([](GameMgr& self, int32_t id) { self.mMap = findRow<MapConfig>(id); })},
     {"SetReRollTimes", method([](GameMgr& self, int32_t times) { self.mReRollTimes = times; })},
     {"SetSkillSlotCount", method(&setSkillSlotCount)},
     {"SetReviveTimes", &GameMgr::SetReviveTimes},

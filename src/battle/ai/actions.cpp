@@ -77,7 +77,7 @@ NodeBinding<SceneMusic> sceneMusic("PlaySceneBGM");
 ActionBinding playAudio("PlayAudio", "unit audio", [](LogicMonster& unit, int32_t audio) { unit.PlayAudio(audio); });
 /// Shows an effect on the monster or, if the effect's row names no mount point, at its position.
 ActionBinding playEffect("UnitPlayEffect", "unit effectId", [](LogicMonster& unit, int32_t id) {
-    const auto row = EffectConfig::GetInstance().GetConfigItem(id);
+    const auto row = findRow<EffectConfig>(id);
     row && row->mountType ? spawnEffectOn(unit, id) : spawnEffect(id, unit.Pos(), unit.mEulerY);
 });
 ActionBinding setBool("SetBoolValue", "target value", [](bool& target, bool value) { target = value; });

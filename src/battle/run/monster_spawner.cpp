@@ -77,11 +77,11 @@ void MonsterSpawner::PreLoadMonsters() const {
     for (const Groups* pool : {&mNormalMonsterPool, &mElitistMonsterPool, &mBossMonsterPool})
         for (const auto& group : *pool)
             for (const int32_t id : group) {
-                const auto row = MonsterConfig::GetInstance().GetConfigItem(id);
+                const auto row = findRow<MonsterConfig>(id);
                 if (!row) continue;
                 preload.AddPreLoadUnitModel(row->modelId);
                 for (int32_t i = 0; i < sizeOf(row->skills); ++i)
-                    preload.AddPreLoadMonsterSkill(MonsterSkillConfig::GetInstance().GetConfigItem(idAt(row->skills, i)));
+                    preload.AddPreLoadMonsterSkill(findRow<MonsterSkillConfig>(idAt(row->skills, i)));
             }
 }
 

@@ -18,7 +18,7 @@ void GamePreLoadMgr::add(int32_t id, Kind kind) {
     if (mLoadedDict.emplace(id, kind).second) mLoadQueue.push_back(id);
 }
 bool GamePreLoadMgr::AddPreEffect(int32_t id) {
-    const auto row = EffectConfig::GetInstance().GetConfigItem(id);
+    const auto row = findRow<EffectConfig>(id);
     if (id <= 0 || !row) return false;
     AddPreLoadModel(row->modelId);
     return true;
@@ -33,7 +33,7 @@ void GamePreLoadMgr::AddPreLoadBullet(RowRef<BulletCfgItem> bullet) {
 
 static void addAll(GamePreLoadMgr& preload, const column::Ints& effects, const column::Ints& bullets) {
     for (int32_t i = 0; i < sizeOf(effects); ++i) preload.AddPreEffect(idAt(effects, i));
-    for (int32_t i = 0; i < sizeOf(bullets); ++i) preload.AddPreLoadBullet(BulletConfig::GetInstance().GetConfigItem(idAt(bullets, i)));
+    for (int32_t i = 0; i < sizeOf(bullets); ++i) preload.AddPreLoadBullet(findRow<BulletConfig>(idAt(bullets, i)));
 }
 void GamePreLoadMgr::AddPreLoadPositiveSkill(RowRef<PositiveSkillCfgItem> skill) {
     if (skill) addAll(*this, skill->effects, skill->bullets);
@@ -78,7 +78,7 @@ Coroutine GamePreLoadMgr::load(std::function<void()> callback) {
     while (!mLoadQueue.empty()) {
         const int32_t id = mLoadQueue.front();
         mLoadQueue.pop_front();
-        const auto row = ModelConfig::GetInstance().GetConfigItem(id);
+        const auto row = findRow<ModelConfig>(id);
         if (!row) continue;
         const int32_t count = std::min(row->preload, MaxPerModel);
         if (mLoadedDict[id] == Unit)

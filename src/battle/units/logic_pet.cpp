@@ -190,7 +190,7 @@ ClassBinding<LogicPet, LogicUnit> pet("LogicPet", {
 
 LogicUnit* UnitMgr::AddPet(int32_t id) {
     constexpr float SpeedFactor = 1.2f;  // faster than the hero, to catch up
-    const auto row = PetConfig::GetInstance().GetConfigItem(id);
+    const auto row = findRow<PetConfig>(id);
     auto* const pet = row && mMajor ? UnitPoolMgr::GetInstance().Spawn<LogicPet>(row->modelId) : nullptr;
     if (!pet) return nullptr;
     Utils::AddChild(MapMgr::GetInstance().mModel.get(), &pet->transform(), false);

@@ -50,7 +50,7 @@ void UnitData::HandleHurt(int32_t& damage, EAttackType) {
 // ------------------------------------------------------------------ UnitMonsterData
 
 void UnitMonsterData::initData(Vec3 pos, int32_t id, int32_t uid) {
-    mCfg = MonsterConfig::GetInstance().GetConfigItem(id);
+    mCfg = findRow<MonsterConfig>(id);
     if (!mCfg) throw ArgumentError("there is no monster " + std::to_string(id));
     mPos = mInitPos = pos;
     mResId = id;

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "battle/core/limits.h"
+#include "battle/core/table_rows.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/passives/script_actions.h"
@@ -14,7 +15,7 @@
 #include "platform/class_binding.h"
 
 static int32_t expForNextLevel(int32_t level) {
-    const auto row = ExpConfig::GetInstance().GetConfigItem(level);
+    const auto row = findRow<ExpConfig>(level);
     return row ? row->exp : std::numeric_limits<int32_t>::max();  // the highest level is reached
 }
 

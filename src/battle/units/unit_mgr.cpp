@@ -70,7 +70,7 @@ void UnitMgr::startDueEvent(float dt) {
 
 /// Attributes come before skills, because skills copy them.
 LogicHero* UnitMgr::AddMajor(Vec3 pos, const HeroData& data) {
-    const auto row = HeroConfig::GetInstance().GetConfigItem(data.mId);
+    const auto row = findRow<HeroConfig>(data.mId);
     LogicHero* const hero = row ? UnitPoolMgr::GetInstance().Spawn<LogicHero>(row->modelId) : nullptr;
     if (!hero) {
         Log::e("there is no hero ", data.mId);
@@ -110,7 +110,7 @@ void UnitMgr::OpStop() {
 /// Monsters spawn on whole metres.
 LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) { return addAt(id, {std::trunc(pos.x), 0.1f, std::trunc(pos.z)}); }
 void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
-    if (!MonsterConfig::GetInstance().GetConfigItem(id)) return Log::e("MonsterCfg is Null id=", id);
+    if (!findRow<MonsterConfig>(id)) return Log::e("MonsterCfg is Null id=", id);
     for (count = std::min<int32_t>(count, MaxAlive); count > 0; --count)
         addAt(id, MapMgr::GetInstance().mCenterPos + randomDirection() * radius);
 }
