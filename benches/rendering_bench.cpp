@@ -43,7 +43,8 @@ class RenderedBattle : FullGameTest {
         while (static_cast<int>(units.mMonsterLst.size()) < mMonsters)
             units.AddMonster(Crowd[static_cast<size_t>(Utils::Random(0, 2))], near(4, 9));
         for (int live = shownEffects(); live < mEffects; ++live) spawnEffect(mKinds[mNext++ % mKinds.size()], near(1, 7));
-        while (static_cast<int>(MapUIMgr::GetInstance().liveCount()) < mNumbers) MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Hit, 120, near(1, 7));
+        MapUIMgr& mapUI = MapUIMgr::GetInstance();
+        while (static_cast<int>(mapUI.visibleNumbers()) < mNumbers) mapUI.AddHurtUI(DamageNumber::Hit, 120, near(1, 7));
         loop().runFrame(1 / 60.0f);
         window->draw();
         glFinish();

@@ -69,9 +69,8 @@ void HurtPoolMgr::Despawn(std::shared_ptr<Hurt> hurt) {
     if (const size_t index = indexOf(hurt->mType); index < TypeCount) mIdle[index].push_back(std::move(hurt));
 }
 void HurtPoolMgr::PreLoad(DamageNumber type, int32_t count) {
-    constexpr int32_t MaxVisible = 61;  // see MapUIMgr::AddHurtUI
     if (indexOf(type) >= TypeCount) return;
-    for (int32_t i = 0; i < std::min(count, MaxVisible); ++i) Despawn(make(type));
+    for (int32_t i = 0; i < std::min(count, MapUIMgr::MaxNumbers); ++i) Despawn(make(type));
 }
 std::shared_ptr<Hurt> HurtPoolMgr::Spawn(DamageNumber type, int32_t hurtNum, Vec3 pos) {
     if (indexOf(type) >= TypeCount) return nullptr;
@@ -85,10 +84,9 @@ std::shared_ptr<Hurt> HurtPoolMgr::Spawn(DamageNumber type, int32_t hurtNum, Vec
 }
 
 void MapUIMgr::AddHurtUI(DamageNumber type, int32_t hurtNum, Vec3 pos) {
-    if (hurtNum < 1 || mHurtLst.size() > 60) return;
+    if (hurtNum < 1 || mHurtLst.size() >= MaxNumbers) return;
     const std::shared_ptr<Hurt> hurt = HurtPoolMgr::GetInstance().Spawn(type, hurtNum, pos);
     if (!hurt) return;
-    ++mTotalShown;
     mHurtLst.push_back(hurt);
 }
 void MapUIMgr::onUpdate(float dt) {

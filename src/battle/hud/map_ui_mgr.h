@@ -49,24 +49,23 @@ class HurtPoolMgr : public SingletonBase<HurtPoolMgr> {
     Ref<ui::Group> mHurtRoot, mMajorRoot;  ///< UI layers below all screens; numbers of the hero are above those of monsters
 };
 
-/// Shows damage numbers, at most 61 at a time, and other UI elements at positions in the world.
+/// Shows damage numbers and other UI elements at positions in the world.
 class MapUIMgr : public SingletonBase<MapUIMgr> {
    public:
+    static constexpr int32_t MaxNumbers = 61;  ///< damage numbers that are visible at once; further ones are not shown
     std::vector<std::shared_ptr<MapUI>> mUILst;
     void AddHurtUI(DamageNumber type, int32_t hurtNum, Vec3 pos);
     void AddMapUI(const std::shared_ptr<MapUI>& element);
     void RemoveMapUI(const std::shared_ptr<MapUI>& element);
     void UpdatePos();
     void onUpdate(float dt);
-    size_t liveCount() const { return mHurtLst.size(); }
-    int64_t totalShown() const { return mTotalShown; }
+    size_t visibleNumbers() const { return mHurtLst.size(); }
 
    protected:
     void OnDestory() override;
 
    private:
     std::vector<std::shared_ptr<Hurt>> mHurtLst;
-    int64_t mTotalShown = 0;
 };
 
 /// Creates a full-screen UI layer below all screens. It takes no touches.
