@@ -15,7 +15,7 @@ class CameraController : public Component {
     Ref<Transform> mAudioListener;  ///< moved to the hero's position, without the camera's delay
     float mTime = 0;                ///< seconds for which the camera still follows
     Vec3 mPrePos, mNewPos;          ///< the point that the camera looks at; the point that it moves to
-    bool mInMove = false;
+    bool mInMove = false;           ///< for scripts: the hero moves. The camera itself stops when `mTime` is over
     // Not used in C++, only by scripts and templates.
     float mHalfHeight = 20, mMaxTime = 0;
     std::vector<Vec3> mPosPointLst;

@@ -119,7 +119,7 @@ void GameMgr::BeginGame() {
 }
 
 void GameMgr::BeginCommonGame() {
-    constexpr int32_t GreetingMonster = 100300, GreetingMonsterCount = 5;
+    constexpr int32_t GreetingMonster = 100300, GreetingMonsterCount = 5;  // monsters that die when the hero appears
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
     forEachDirection(72 * RadiansPerDegree, 72, GreetingMonsterCount, [](Vec3 direction) {
         UnitMgr::GetInstance().AddMonster(GreetingMonster, MapMgr::GetInstance().mCenterPos + direction * 3.5f);

@@ -55,18 +55,18 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
 
     // End of the battle.
     void SetReviveTimes(int32_t times) { mReviveTimes = mMaxReviveTimes = times; }
-    void HandleMajorDie();
-    void GameOver();
-    void FailGameOver();
+    void HandleMajorDie();  ///< offers a revival, or ends the run
+    void GameOver();        ///< stops the run without reporting its end; the battle scene does that
+    void FailGameOver();    ///< ends the run as a defeat: the player has given up
     void WinGameOver();
-    void EndGame();
+    void EndGame();         ///< returns to the lobby
     void ClearDatas();  ///< releases everything that belongs to the battle
 
     // Statistics and loot.
     void AddPick(int32_t id) { addTo(mPickDataDict[id]); }
     void AddOverMapEvent(int32_t id) { addTo(mMapEventLst[id]); }
-    void AddRelicNum(int32_t count);
-    void AddManaAirNum(int32_t count) { addTo(mRelicNum, count); }
+    void AddRelicNum(int32_t count);                                ///< also updates the display
+    void AddManaAirNum(int32_t count) { addTo(mRelicNum, count); }  ///< gold, which counts as relics
     std::shared_ptr<MapPropCfgItem> GetBossLoot(int32_t index) const;
     static std::shared_ptr<MapPropCfgItem> GetPropCfgByItemId(int32_t itemId);
     void AddSkillBattleData(const PositiveSkillData& slot, int32_t id);

@@ -106,8 +106,8 @@ using BattleObjectPtr = std::unique_ptr<T, ReleaseDeleter>;
 /// Prints that two classes are registered for one type, and exits the program.
 [[noreturn]] void exitOnDuplicate(int32_t type, const std::string& first, const std::string& second);
 
-/// The classes of a base class (bullets, buffs, casts and so on) by their type in the tables. Each class registers itself in its
-/// own file with a `TypeBinding`; there is no central list.
+/// The classes derived from `Base` (bullets, buffs, casts and so on) by their type in the tables. Each class registers itself in
+/// its own file with a `TypeBinding`; there is no central list.
 template <class Base>
 class TypeRegistry {
    public:

@@ -68,10 +68,11 @@ void HeroConst::InitFeiHuoLeiLanPoints() {
     };
 }
 
+/// Declared in `config/config_mgr.h`, which calls it before it loads the tables.
 void initBattleConstants() { HeroConst::InitFeiHuoLeiLanPoints(); }
 
-// Gives scripts read access to the constants. The bound classes have no objects; `Of` is the struct
-// whose members a binding lists.
+// Bindings through which scripts read the constants. The bound classes have no objects; `Of` is the struct whose members a
+// binding lists.
 template <auto Value>
 static constexpr auto reads = property(+[] { return *Value; });
 template <class Consts>

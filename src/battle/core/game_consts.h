@@ -6,7 +6,7 @@
 #include "platform/math.h"
 #include "platform/value.h"
 
-// Values that the whole battle shares. They are initialised at program start and after the tables have been loaded.
+// Values that the whole battle shares. Those that are no constant expressions are initialised at program start.
 
 // Constants, bound to scripts under the same names.
 #define CONSTANT(name, value) static constexpr auto name = value;
@@ -20,11 +20,12 @@
     X(sPropBlingTime, 3.0f) X(TalkSpeed, 0.1f) X(RainId, 10000) X(GoldWarEffectId, 10031)
 struct GameConsts {
     GameConsts_VALUES(CONSTANT)
-    /// Layer masks for collision queries: one bit for each layer that the query considers.
+    /// Layer masks for collision queries: one bit for each layer that the query considers. A `...MoveMask` contains what stops a
+    /// moving unit.
     static inline int32_t heroMask = 1, monsterMask = 1, sceneUnitMask = 1, monsterMoveMask = 1, flyMonsterMoveMask = 1,
                           bossMoveMask = 1, bossDashMoveMask = 1, heroMoveMask = 1, petMoveMask = 1, petUnitMask = 1,
                           partnerMoveMask = 1;
-    static constexpr int32_t agentDashMask = 1 << 8;  ///< stops units that dash through the crowd
+    static constexpr int32_t agentDashMask = 1 << 8;  ///< the layer of rocks, which stop units that dash through the crowd
     static inline float sTime = 0;                    ///< battle time in seconds; stands still while the battle is paused
     static inline int32_t sBattleCount = 0;           ///< number of battles since program start, including the current one
     static void initConsts();

@@ -55,7 +55,7 @@ Member forwardMember(const char* name, P Whole::*, R (P::*)(A...) const) {
 template <auto Part, auto Own, class Whole, class P, class T>
     requires(!std::is_function_v<T>)
 Member forwardMember(const char* name, P Whole::*, T P::*) {
-    Whole* const whole = reinterpret_cast<Whole*>(4096);  // only computes addresses
+    Whole* const whole = reinterpret_cast<Whole*>(4096);  // no object: any address but null serves to compute the offset
     char* const field = reinterpret_cast<char*>(&(whole->*Part.*Own));
     return {name, fieldType<T>, field - reinterpret_cast<char*>(static_cast<Object*>(whole))};
 }

@@ -24,8 +24,8 @@ static Vec3 slideDirection(Vec3 from, Vec3 direction, float distance) {
     return {};
 }
 Vec3 collideAndSlide(Vec3 from, Vec3 direction, float length) {
-    constexpr float Clearance = 0.5f;
-    const Vec3 chest = from + Vec3{0, Clearance, 0};
+    constexpr float Clearance = 0.5f, ChestHeight = 0.5f;
+    const Vec3 chest = from + Vec3{0, ChestHeight, 0};
     if (const float distance = wallDistance(chest, direction, length + Clearance); distance > 0) {
         direction = slideDirection(chest, direction, distance);
         if (wallDistance(chest, direction, length + Clearance) > 0) return from;

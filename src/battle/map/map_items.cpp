@@ -23,7 +23,7 @@ class AnimatedItem : public MapItem {
     void SetAnimTrigger(int32_t name) override { setParameter(Triggers, name, 1); }
 
    protected:
-    /// Returns to the start of the animation, which shows the whole tree.
+    /// Shows a felled plant whole again, by returning to the start of its animation.
     void reset() {
         if (!mAnimator) return;
         mAnimator->play("ain_tree_down");

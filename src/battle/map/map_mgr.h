@@ -46,9 +46,10 @@ class MapMgr : public SingletonBase<MapMgr> {
     MapData& addItem(BattleObjectPtr<MapData> item) { return mItems.add(std::move(item)); }  ///< starts to update the item
     const UpdateList<MapData>& items() const { return mItems; }
     MapData* GetMapItem(int32_t uid) const;
-    void AddMapItem(MapData& item);
+    void AddMapItem(MapData& item);  ///< lets `GetMapItem` and magnets find the item
     void RemoveMapItem(int32_t uid);
-    void AddToNode(MapData& item) { mNodes.add(item, item.mBound); }
+    void AddToNode(MapData& item) { mNodes.add(item, item.mBound); }  ///< lets the hero find the item
+    /// Lets scripts find the item by its cell.
     void AddItem2Grid(int32_t x, int32_t z, MapData& item) { mGridDict.at(x, z).Add(item); }
     const SpatialGrid<MapNode>& nodes() const { return mNodes; }
     const SpatialGrid<MapGrid>& grid() const { return mGridDict; }

@@ -109,14 +109,14 @@ void pullExperience(LogicHero&, const MapPropCfgItem&) { MapMgr::GetInstance().C
 void castSkill(LogicHero& hero, const MapPropCfgItem& row) {
     if (!hero.Die()) hero.CreateSkill(row.skillid);
 }
-// These offer a choice of skills. A letter of a school has no effect besides being counted.
+// These offer a choice of skills.
 void offerSkill(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mChoices.HandleSelectPositiveSkill(row.sectprob); }
 void offerPassiveSkill(LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().mChoices.HandleRandomPassiveSkill(); }
 void turnWheel(LogicHero&, const MapPropCfgItem& row) {
     if (sizeOf(row.value) <= 2) return;
     GameMgr::GetInstance().mChoices.HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
 }
-void doNothing(LogicHero&, const MapPropCfgItem&) {}
+void doNothing(LogicHero&, const MapPropCfgItem&) {}  // for pickups that are only counted
 
 using enum Magnet;
 TypeBinding<Prop<addGold, Ignores>, MapProp> goldProp(PoolEnum::MapGoldProp, "Game.Map.MapGoldProp");

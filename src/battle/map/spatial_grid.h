@@ -113,5 +113,6 @@ struct MapNode : GridCell<MapData, 5> {
 };
 /// A cell of 1 m, for scripts that look up what is at a position.
 struct MapGrid : GridCell<MapData, 1> {
-    MapData* GetMapItem(bool isFloor);  ///< the first item that is no floor; otherwise the first floor if `isFloor` is true
+    /// Returns the first item that is no floor. Without one, returns the first floor if `includeFloor` is true.
+    MapData* GetMapItem(bool includeFloor);
 };

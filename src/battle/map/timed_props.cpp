@@ -8,7 +8,7 @@
 #include "platform/scene/animator.h"
 
 namespace {
-/// Buffs the hero. Blinks during its last seconds; without a time it stays.
+/// Gives the hero a buff. Blinks during its last seconds; without a time it stays.
 struct MapBuffProp : MapProp {
     float mTime = 0, mStayTime = 0;
     void onBegin() override {
@@ -50,7 +50,7 @@ struct MapItemProp : ShiningProp {
     void onPickedUp(LogicHero&) override { countPickup(); }
 };
 
-/// Buffs the hero. Disappears when a monster touches it. Has no type in the tables: scripts create it.
+/// Gives the hero a buff. Disappears when a monster touches it. Has no type in the tables: scripts create it.
 struct MapLvQuanProp : ShiningProp {
     float mInterval = 0;
     static MapLvQuanProp* make() {

@@ -180,7 +180,6 @@ class MapLvQuanEvent : public CircleEvent {
     }
 };
 
-
 // ------------------------------------------------------------------ bindings for scripts that show the progress
 
 /// Returns an integer if the target has no fraction, so that texts show it without one.

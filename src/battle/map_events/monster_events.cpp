@@ -143,7 +143,7 @@ class WaveEvent : public MapEvent {
     }
 };
 
-/// In a line, which walks across the position.
+/// Waves of monsters in a line, which walks across the position.
 struct MapLineMonsterEvent : WaveEvent {
     Vec3 mStartDir;
     void onBegin() override {
@@ -159,7 +159,7 @@ struct MapLineMonsterEvent : WaveEvent {
                 spawnWalking(center + sideways * (side * distance * static_cast<float>(i)), mStartDir * -1);
     }
 };
-/// In a circle, whose monsters walk to its center.
+/// Waves of monsters in a circle, which walk to its center.
 struct MapRoundMonsterEvent : WaveEvent {
     void bornPerMonsters() override {
         const float angleStep = fullCircleStep(mPerCount);

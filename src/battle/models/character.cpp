@@ -101,6 +101,7 @@ struct PetRender : UnitRender {
     int32_t mPathIndex = 0;
     bool mHavePath = false, mAutoRotation = true;
 
+    /// Stores the destination and ends the current path. Returns false, because only scripts find paths that a pet can follow.
     bool SetDestPos(Vec3 pos) {
         destPos = pos;
         endPath();

@@ -165,7 +165,7 @@ struct ShowStateBehaviour : StateBehaviour {
     }
 };
 
-/// Runs coroutines that scripts start on a unit.
+/// Owns the coroutines that scripts start on a unit.
 struct RoutineBehavior : Component {};
 
 /// The hero's model. The weapon sets when the attacks of the combo hit.

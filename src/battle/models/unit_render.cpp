@@ -47,7 +47,7 @@ void MonsterRender::ShowBuffs(const UpdateList<BuffBase>& buffs) {
     if (mStars) mStars->object().setActive(buffs.find([](const BuffBase& buff) { return buff.Type() == EBuffType::BuffDizzy; }));
 }
 
-static ClassBinding<UnitRender, PrefabNode> unitNode("UnitRender", {
+static ClassBinding<UnitRender, PrefabNode> unitRender("UnitRender", {
     {"mEffectPoints", &UnitRender::mEffectPoints},
     {"mBulletPoints", &UnitRender::mBulletPoints},
     {"mUIPoints", &UnitRender::mUIPoints},
