@@ -32,13 +32,13 @@ struct Skill_XuanLongZhua : HeroIceSkill {
     void applySkill() {
         --mTimes;
         playAudio();
-        const int32_t row = mIsLeft ? (params.mZhuaShu1 ? 2 : 0) : params.mZhuaShu2 ? 3 : 1;
-        claw(row, facing());
-        if (params.mBackAttack) claw(row, facing() * -1);
+        const int32_t index = mIsLeft ? (params.mZhuaShu1 ? 2 : 0) : params.mZhuaShu2 ? 3 : 1;
+        claw(index, facing());
+        if (params.mBackAttack) claw(index, facing() * -1);
         mIsLeft = !mIsLeft;
     }
-    void claw(int32_t row, Vec3 direction) const {
-        auto* const claw = fire<Bullet_XuanLongZhua>(row, {.pos = heroPos(), .dir = direction});
+    void claw(int32_t index, Vec3 direction) const {
+        auto* const claw = fire<Bullet_XuanLongZhua>(index, {.pos = heroPos(), .dir = direction});
         if (!claw) return;
         if (params.mRecoverQi) claw->SetQi(params.mZhenQiCd);
         if (!params.mZhuanShu3) return;
@@ -76,10 +76,10 @@ struct Skill_XuanLongYa : HeroIceSkill {
 
     void onBegin() override { mFacing = facing(); }
     UpdateResult onUpdate(float) override {
-        const int32_t row = params.mLockMajor ? 1 : 0;
+        const int32_t index = params.mLockMajor ? 1 : 0;
         forEachInFan(mFacing, fanStep(mCfg->angle, params.mCount), params.mCount, [&](Vec3 direction) {
-            const BulletArgs args{.pos = bulletPos(row), .dir = direction, .targetPos = heroPos() + direction * mCfg->radius};
-            auto* const tooth = fire<Bullet_XuanLongYa_Move>(row, args);
+            const BulletArgs args{.pos = bulletPos(index), .dir = direction, .targetPos = heroPos() + direction * mCfg->radius};
+            auto* const tooth = fire<Bullet_XuanLongYa_Move>(index, args);
             if (tooth && bulletId(2) > 0) tooth->SetExtraData(params.mHideByTime, params.mDanMuCount, bulletId(2));
         });
         return UpdateResult::Finished;
@@ -101,13 +101,13 @@ struct Skill_XuanLongXu : HeroIceSkill {
     static constexpr BulletRule bulletRules[]{EBulletType::Bullet_XuanLongChi};
     XuParams params;
     UpdateResult onUpdate(float) override {
-        const int32_t row = params.mLongTime ? 1 : 0;
+        const int32_t index = params.mLongTime ? 1 : 0;
         Vec3 pos;
         for (int32_t i = 0; i < params.mCount; ++i) {
             pos = choosePosition();
-            if (auto* hole = fire<Bullet_XuanLongChi>(row, {.pos = pos})) hole->SetDanMu(params.mDanMuCount);
+            if (auto* hole = fire<Bullet_XuanLongChi>(index, {.pos = pos})) hole->SetDanMu(params.mDanMuCount);
         }
-        playAudio(row, pos);
+        playAudio(index, pos);
         return UpdateResult::Finished;
     }
     Vec3 choosePosition() const {
@@ -151,10 +151,10 @@ struct Skill_XuanLongTuXi : TimedVolleys<HeroIceSkill> {
         breathe(ahead + side - width / 2, width);
     }
     void breathe(float from, float width) const {
-        const int32_t row = params.mBoom ? 1 : 0;
+        const int32_t index = params.mBoom ? 1 : 0;
         for (int32_t i = 0; i < mCfg->times; ++i) {
             const Vec3 direction = directionFromAngle(from + Utils::Range(width));
-            if (auto* breath = fire<Bullet_MoveLineBoom>(row, {.pos = bulletPos(row), .dir = direction}))
+            if (auto* breath = fire<Bullet_MoveLineBoom>(index, {.pos = bulletPos(index), .dir = direction}))
                 breath->AddPierceAttackMult(params.mPierceCount, params.mAttackAddMult);
         }
     }
@@ -180,8 +180,8 @@ struct Skill_XuanLongJi : HeroIceSkill {
     UpdateResult onUpdate(float) override {
         playAudio();
         const auto wave = [&](Vec3 direction) {
-            const int32_t row = (params.mBoom ? 1 : 0) + (params.mTBullet ? 2 : 0);
-            auto* const frost = fire<Bullet_Anim_Collider>(row, {.pos = bulletPos(row), .dir = direction});
+            const int32_t index = (params.mBoom ? 1 : 0) + (params.mTBullet ? 2 : 0);
+            auto* const frost = fire<Bullet_Anim_Collider>(index, {.pos = bulletPos(index), .dir = direction});
             if (frost) frost->mHitBuffId = params.mTBuffId;
         };
         if (params.mSanChaJi)

@@ -27,14 +27,15 @@ struct Skill_HanYingBingXian : HeroIceSkill {
     bool mInShoot = false;
     PooledVector<PooledRef<BulletNode>> mShards;
 
-    int32_t row() const { return params.mBoom ? 1 : 0; }
+    int32_t bulletIndex() const { return params.mBoom ? 1 : 0; }
     void onBegin() override {
         mDelay = mCfg->delay;
         mInterval = mCfg->interval;
-        const auto bullet = findRow<BulletConfig>(bulletId(row()));
+        const int32_t index = bulletIndex();
+        const auto bullet = findRow<BulletConfig>(bulletId(index));
         for (int32_t i = 0; bullet && i < params.mCount; ++i) {
             const float angle = params.mPerAngle * (static_cast<float>(i) - static_cast<float>(params.mCount - 1) / 2);
-            const Vec3 pos = bulletPos(row()) + Quat::fromAxisAngle(facing(), angle * RadiansPerDegree) * Up * mCfg->radius;
+            const Vec3 pos = bulletPos(index) + Quat::fromAxisAngle(facing(), angle * RadiansPerDegree) * Up * mCfg->radius;
             BulletNode* const shard = BulletNode::spawn(bullet->modelId);
             if (!shard) continue;
             shard->SetColliderEnabled(false);
@@ -64,7 +65,7 @@ struct Skill_HanYingBingXian : HeroIceSkill {
         if (!shard) return;
         if (shard->mAnimator) shard->mAnimator->set(parameterId("state"), 1);
         const Vec3 pos = shard->transform().position();
-        if (auto* bullet = fire<Bullet_HanYingBingXian>(row(), {.pos = pos, .dir = facing(), .show = false})) {
+        if (auto* bullet = fire<Bullet_HanYingBingXian>(bulletIndex(), {.pos = pos, .dir = facing(), .show = false})) {
             bullet->AddRender(*shard);
             bullet->mPierceCount = 1000;
             bullet->mBoomAddAttack = scaled(params.mBoomAttackMult, mAttack);

@@ -70,11 +70,11 @@ struct Skill_JiShuXueTuan : HeroIceSkill {
     JiSuParams params;
     UpdateResult onUpdate(float) override {
         playAudio();
-        const int32_t row = (params.mZhuaShu1 ? 1 : 0) + (params.mZhuaShu2 ? 2 : 0);
+        const int32_t index = (params.mZhuaShu1 ? 1 : 0) + (params.mZhuaShu2 ? 2 : 0);
         forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
             const BulletArgs args{.pos = heroPos() + direction * mCfg->radius, .dir = direction, .targetPos = heroPos()};
             Bullet_RoundMove* const ball =
-                params.mZhuaShu2 ? fire<Bullet_JiSuXueTuan_ZhuanShu>(row, args) : fire<Bullet_RoundMove>(row, args);
+                params.mZhuaShu2 ? fire<Bullet_JiSuXueTuan_ZhuanShu>(index, args) : fire<Bullet_RoundMove>(index, args);
             if (ball) {
                 ball->mMoveLv = params.mZhuanShu2Lv;
                 ball->mIceCount = params.mIceCount;
@@ -142,15 +142,15 @@ struct Skill_TiaoZhuXueTuan : HeroIceSkill {
     }
     void hop(Vec3 from, Vec3 to) {
         playAudio(0, from);
-        const int32_t row = params.mZhuaShu2 ? 3 : 0;
-        burst<Bullet_XueLongYueYuan>(row, from);
-        burst<Bullet_XueLongYueYuan>(row + 1, to);
+        const int32_t index = params.mZhuaShu2 ? 3 : 0;
+        burst<Bullet_XueLongYueYuan>(index, from);
+        burst<Bullet_XueLongYueYuan>(index + 1, to);
         if (params.mCollision) fire(5, {.pos = from, .dir = normalise(to - from)});
         ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = to, .dir = facing()});  // once
     }
     template <class Bullet = IBulletBase>
-    void burst(int32_t row, Vec3 pos) const {
-        if (auto* snow = fire<Bullet>(row, {.pos = pos, .dir = facing()})) snow->SetScale(params.mAreaMultValue);
+    void burst(int32_t index, Vec3 pos) const {
+        if (auto* snow = fire<Bullet>(index, {.pos = pos, .dir = facing()})) snow->SetScale(params.mAreaMultValue);
     }
 };
 SkillBinding<Skill_TiaoZhuXueTuan> tiaoZhuXueTuan(EHeroSkillType::TiaoZhuXueTuan, "Skill_TiaoZhuXueTuan", {

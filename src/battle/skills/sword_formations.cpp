@@ -120,8 +120,8 @@ struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
         playAudio(1, pos);
         fire(1, {.pos = pos, .dir = facing()}, mCurAttack);
     }
-    void hitArea(int32_t row, int32_t attack) const {
-        auto* const area = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack);
+    void hitArea(int32_t index, int32_t attack) const {
+        auto* const area = fire<Bullet_QianHuanJianZhen>(index, {.pos = mTargetPos, .dir = facing()}, attack);
         if (area) area->mRadius = mCurRadius;
     }
     void applyBoomSkill() override {

@@ -25,9 +25,9 @@ struct Skill_FeiJian : CountedVolleys<HeroSwordSkill, FeiJianParams> {
         playAudio();
         LogicUnit* const target = randomNearbyTarget();
         if (!target) return;
-        const int32_t row = params.mBoom && sizeOf(mCfg->bullets) > 1 ? 1 : 0;
-        const Vec3 from = bulletPos(row), at = target->Pos();
-        if (auto* sword = fireSword<BulletFeiJian>(row, {.pos = from, .dir = directionTo(from, at), .targetPos = at}))
+        const int32_t index = params.mBoom && sizeOf(mCfg->bullets) > 1 ? 1 : 0;
+        const Vec3 from = bulletPos(index), at = target->Pos();
+        if (auto* sword = fireSword<BulletFeiJian>(index, {.pos = from, .dir = directionTo(from, at), .targetPos = at}))
             sword->SetExtraData(target, params.mPierceCount, params.mBoom, params.mBoomAttackAddMult);
     }
     /// Tries three times to find a living monster.
@@ -53,12 +53,12 @@ struct Skill_LingYunJianJue : CountedVolleys<HeroSwordSkill, LingYunParams> {
     static constexpr BulletRule bulletRules[]{EBulletType::MoveLine, Aim::Ahead, Aim::Ahead, EBulletType::MoveLine, Aim::Ahead};
     void volley() override {
         playAudio();
-        const int32_t row = (params.mJianFan ? 2 : params.mXuanTing ? 1 : 0) + (params.mJianFeng ? 3 : 0);
+        const int32_t index = (params.mJianFan ? 2 : params.mXuanTing ? 1 : 0) + (params.mJianFeng ? 3 : 0);
         const Vec3 direction = params.mLockMonster ? directionTo(heroPos(), mUnit->GetNearestEnemyPos(0)) : randomDirection();
-        const BulletArgs args{.pos = bulletPos(row), .dir = direction};
+        const BulletArgs args{.pos = bulletPos(index), .dir = direction};
         if (params.mJianFan || params.mXuanTing)
-            fireSword(row, args);
-        else if (auto* sword = fireSword<BulletMoveLine>(row, args))
+            fireSword(index, args);
+        else if (auto* sword = fireSword<BulletMoveLine>(index, args))
             sword->mPierceCount = 200;
     }
 };
@@ -98,8 +98,8 @@ struct Skill_ZiWeiJianJue : TimedVolleys<HeroSwordSkill> {
         if (isHeavy) attack = increasedBy(attack, params.mZhongJianAttackAddMult);
         const float distance = mCfg->radius * (0.3f + Utils::Range(0.7f));
         const Vec3 offset = Quat::fromAxisAngle(facing(), Utils::Range(360) * RadiansPerDegree) * Up * distance;
-        const int32_t row = isHeavy ? 1 : 0;
-        if (auto* sword = fireSword<Bullet_ZiWeiJianJue>(row, {.pos = bulletPos(row) + offset, .dir = facing()}, attack))
+        const int32_t index = isHeavy ? 1 : 0;
+        if (auto* sword = fireSword<Bullet_ZiWeiJianJue>(index, {.pos = bulletPos(index) + offset, .dir = facing()}, attack))
             sword->mPierceCount = params.mPierceCount;
     }
 };

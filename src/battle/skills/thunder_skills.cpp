@@ -130,11 +130,11 @@ struct ShenXiaoParams : LightningPoolParams {
 struct Skill_ShenXiaoLeiFa : HeroThunderSkill {
     ShenXiaoParams params;
     UpdateResult onUpdate(float) override {
-        const int32_t row = params.mZhuanShu ? 1 : 0;
+        const int32_t index = params.mZhuanShu ? 1 : 0;
         for (int32_t i = 0; i < params.mCount; ++i) {
             const Vec3 pos = randomPosInSquare(heroPos(), mCfg->radius);
-            playAudio(row, pos);
-            fire(row, {.pos = pos, .dir = facing()});
+            playAudio(index, pos);
+            fire(index, {.pos = pos, .dir = facing()});
             if (params.mArea && Utils::Range(100) <= static_cast<float>(params.mAreaRatio)) fire(2, {.pos = pos});
             ::fire(attackStats(), params.rollPoolBullet(), {.pos = pos, .dir = facing()});
         }
@@ -196,10 +196,10 @@ struct Skill_ZhuXingLeiFa : HeroThunderSkill {
     static constexpr BulletRule bulletRules[]{{EBulletType::ZhuXingLeiFa, Aim::AtPosition}};
     ZhuXingParams params;
     UpdateResult onUpdate(float) override {
-        const int32_t row = params.mArea ? 1 : 0, times = params.mBoomTimes + rollExtraTimes(params.mBoomAddTimesRatio);
+        const int32_t index = params.mArea ? 1 : 0, times = params.mBoomTimes + rollExtraTimes(params.mBoomAddTimesRatio);
         for (int32_t i = 0; i < params.mCount; ++i) {
             const Vec3 pos = heroPos() + facing() * (mCfg->radius + mCfg->targetradius * static_cast<float>(i));
-            auto* const star = fire<Bullet_ZhuXingLeiFa>(row, {.pos = bulletPos(row), .dir = facing(), .targetPos = pos});
+            auto* const star = fire<Bullet_ZhuXingLeiFa>(index, {.pos = bulletPos(index), .dir = facing(), .targetPos = pos});
             if (!star) continue;
             star->mLeiChiBulletId = params.rollPoolBullet();
             star->SetExtraData(times, params.mScale);

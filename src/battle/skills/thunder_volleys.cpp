@@ -126,12 +126,12 @@ struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoParams> {
     }
     void volley() override {
         playAudio(params.mZhuanShu1 ? 1 : 0);
-        fireRing(bulletPos(row()), mUnit->MoveDirect(), true);
+        fireRing(bulletPos(bulletIndex()), mUnit->MoveDirect(), true);
         fireOtherRings();
     }
-    int32_t row() const { return params.mZhuanShu1 == params.mZhuanShu2 ? 0 : params.mZhuanShu1 ? 1 : 2; }
+    int32_t bulletIndex() const { return params.mZhuanShu1 == params.mZhuanShu2 ? 0 : params.mZhuanShu1 ? 1 : 2; }
     void fireRing(Vec3 pos, Vec3 direction, bool bindMajor) const {
-        if (auto* ring = fire<Bullet_DangMoLeiHuan>(row(), {.pos = pos, .dir = direction}))
+        if (auto* ring = fire<Bullet_DangMoLeiHuan>(bulletIndex(), {.pos = pos, .dir = direction}))
             ring->SetAnimSpeedAndScale(params.mAnimSpeed, params.mAreaValue, bindMajor);
     }
     void fireOtherRings() {
@@ -175,12 +175,12 @@ struct Skill_ZhuXieLeiFa : TimedVolleys<HeroThunderSkill> {
         }
     }
     void fireBolt(LogicUnit& unit) const {
-        const int32_t row = params.mArea ? 1 : 0;
+        const int32_t index = params.mArea ? 1 : 0;
         const Vec3 pos = unit.Pos();
         playAudio(0, pos);
-        showEffectOnMap(row, pos);
+        showEffectOnMap(index, pos);
         ::fire(attackStats(), params.rollPoolBullet(), {.pos = pos, .dir = Up});
-        fire(row, {.pos = pos, .target = &unit});
+        fire(index, {.pos = pos, .target = &unit});
     }
 };
 SkillBinding<Skill_ZhuXieLeiFa> zhuXieLeiFa(EHeroSkillType::ZhuXieLeiFa, "Skill_ZhuXieLeiFa", {
