@@ -46,8 +46,8 @@ struct MoveSpeed : StepBonus {
     void onSpeed(float changeSpeed) override { updateBonus(std::trunc(changeSpeed * 1000)); }
 };
 struct PickupRange : StepBonus {
-    void onBegin() override { onCollect(mUnit->mHeroData->mPickUpRangeMult); }
-    void onCollect(float mult) override { updateBonus(mult - 1); }
+    void onBegin() override { onPickupRange(mUnit->mHeroData->mPickUpRangeMult); }
+    void onPickupRange(float mult) override { updateBonus(mult - 1); }
 };
 
 void changeAttack(UnitHeroData& data, float before, float now) { data.mExtraAttack += now - before; }
@@ -67,23 +67,23 @@ template <class Attribute, auto Apply>
 using BonusBinding = PassiveBinding<BonusFrom<Attribute, Apply>, StepBonus>;
 
 BonusBinding<LostHp, changeAttack> lossAttack(
-    PassiveLossHpAddAttack, Upgrade::Replace, "HpChangeAttackAction", {"mPerHpRatio", "mAddValue"});
+    PassiveLossHpAddAttack, LevelUp::Replace, "HpChangeAttackAction", {"mPerHpRatio", "mAddValue"});
 BonusBinding<LostHp, changeAttack> equipLossAttack(PassiveEquipHpChangeAttack);
 BonusBinding<LostHp, changeTypeAttack<EAttackType::Ice>> lossIce(
-    PassiveLossHpAddIceAttack, Upgrade::Replace, "HpChangeIceAttackAction", {"mPerHpRatio", "mAddValue"});
+    PassiveLossHpAddIceAttack, LevelUp::Replace, "HpChangeIceAttackAction", {"mPerHpRatio", "mAddValue"});
 BonusBinding<LostHp, changeSpeed> equipLossSpeed(PassiveEquipHpChangeSpeed, "HpChangeSpeedAction", {"mPerHpRatio", "mAddValue"});
 BonusBinding<CurrentQi, changeAttack> qiAttack(
-    PassiveHaveQiAddAttack, Upgrade::Replace, "QiChangeAttackAction", {"mPerQiRatio", "mAddValue"});
+    PassiveHaveQiAddAttack, LevelUp::Replace, "QiChangeAttackAction", {"mPerQiRatio", "mAddValue"});
 BonusBinding<CurrentQi, changeTypeAttack<EAttackType::Sword>> qiSword(
-    PassiveHaveQiAddSwordAttack, Upgrade::Replace, "QiChangeSwordAttackAction", {"mPerQiRatio", "mAddValue"});
+    PassiveHaveQiAddSwordAttack, LevelUp::Replace, "QiChangeSwordAttackAction", {"mPerQiRatio", "mAddValue"});
 BonusBinding<LostQi, changeAttack> equipQiAttack(PassiveEquipQiChangeAttack, "QiLossAttackAction", {"mPerQiRatio", "mAddValue"});
 BonusBinding<MoveSpeed, changeAttack> speedAttack(
-    PassiveSpeedChangeAttack, Upgrade::Replace, "SpeedChangeAttackAction", {"mPerSpeed", "mAddValue"});
+    PassiveSpeedChangeAttack, LevelUp::Replace, "SpeedChangeAttackAction", {"mPerSpeed", "mAddValue"});
 BonusBinding<MoveSpeed, changeAttack> equipSpeedAttack(PassiveEquipSpeedChangeAttack);
 BonusBinding<MoveSpeed, changeTypeAttack<EAttackType::Thunder>> speedThunder(
-    PassiveSpeedChangeLeiXiuAttack, Upgrade::Replace, "SpeedChangeThunderAttackAction", {"mPerSpeed", "mAddValue"});
+    PassiveSpeedChangeLeiXiuAttack, LevelUp::Replace, "SpeedChangeThunderAttackAction", {"mPerSpeed", "mAddValue"});
 BonusBinding<PickupRange, changeAttack> rangeAttack(
-    PassiveCollectChangeAttack, Upgrade::Replace, "CollectChangeAttackAction", {"mPerValue", "mAddValue"});
+    PassiveCollectChangeAttack, LevelUp::Replace, "CollectChangeAttackAction", {"mPerValue", "mAddValue"});
 
 // ------------------------------------------------------------------ actions when the qi is used up
 
@@ -97,7 +97,7 @@ struct QiEmptyAction : PassiveAction {
     virtual void act() = 0;
 };
 struct QiDisappearAreaAttack : QiEmptyAction {
-    void act() override { fire(attackStatsOf(*mUnit), count(0), {.pos = mUnit->Pos()}); }
+    void act() override { fire(attackStatsOf(*mUnit), intValue(0), {.pos = mUnit->Pos()}); }
 };
 /// The damage that the qi did not absorb does not reduce the HP.
 struct QiDisappearNoHurtAction : QiEmptyAction {
@@ -132,6 +132,6 @@ struct QiFiftyPerCentSpeedUpAction : PassiveAction {
     void speedUp(float more) const { mUnit->mData->SetMultSpeed(mUnit->mData->mMultSpeed + more); }
 };
 PassiveBinding<QiFiftyPerCentSpeedUpAction> lowSpeed(
-    PassiveQiRatioSpeedUp, Upgrade::Replace, "QiFiftyPerCentSpeedUpAction", {"mSpeedUpValue"},
+    PassiveQiRatioSpeedUp, LevelUp::Replace, "QiFiftyPerCentSpeedUpAction", {"mSpeedUpValue"},
     {FIELDS(QiFiftyPerCentSpeedUpAction, mMaxQi, mInChange, mCurValue)});
 }  // namespace

@@ -24,12 +24,12 @@ template <auto Reward>
 struct KillPotAction : PassiveAction {
     int32_t mCount = 0;
     void onKill(EAttackType, Vec3, LogicMonster& monster) override {
-        if (!monster.mCfg->pot || ++mCount < count(0) || count(0) < 1) return;
+        if (!monster.mCfg->pot || ++mCount < intValue(0) || intValue(0) < 1) return;
         mCount = 0;
         if (!mUnit->Die()) Reward(*mUnit, value(1));
     }
 };
-PassiveBinding<KillPotAction<addAttack>> killPot(PassiveKillPotAddAttack, Upgrade::Replace, "KillPotAttackAction",
+PassiveBinding<KillPotAction<addAttack>> killPot(PassiveKillPotAddAttack, LevelUp::Replace, "KillPotAttackAction",
                                                  {"mPerCount", "mRatio"}, {FIELDS(KillPotAction<addAttack>, mCount)});
 PassiveBinding<KillPotAction<heal>> killPotHp(PassiveKillPotRecoverHp, "KillPotRecoverHpAction", {"mPerCount", "mRatio"},
                                               {FIELDS(KillPotAction<heal>, mCount)});
@@ -41,36 +41,36 @@ struct KillEliteAction : PassiveAction {
     }
 };
 PassiveBinding<KillEliteAction<addAttack>> killElite(
-    PassiveKillEliteAddAttack, Upgrade::Replace, "KillEliteAddAttackAction", {"mAddValue"});
+    PassiveKillEliteAddAttack, LevelUp::Replace, "KillEliteAddAttackAction", {"mAddValue"});
 PassiveBinding<KillEliteAction<heal>> killEliteHp(
-    PassiveKillEliteRestoreHp, Upgrade::Replace, "KillEliteRestoreHp", {"mAddValue"});
+    PassiveKillEliteRestoreHp, LevelUp::Replace, "KillEliteRestoreHp", {"mAddValue"});
 PassiveBinding<KillEliteAction<recoverQi>> killEliteQi(
-    PassiveKillEliteRestoreQi, Upgrade::Replace, "KillEliteRestoreQi", {"mAddValue"});
+    PassiveKillEliteRestoreQi, LevelUp::Replace, "KillEliteRestoreQi", {"mAddValue"});
 
 /// Gives a reward for every N kills. If the hero is dead, the reward follows with the first kill after the revival.
 template <auto Reward>
 struct KillMonstersAction : PassiveAction {
     int32_t mCount = 0;
     void onKill(EAttackType, Vec3, LogicMonster&) override {
-        if (++mCount < count(0) || mUnit->Die()) return;
+        if (++mCount < intValue(0) || mUnit->Die()) return;
         mCount = 0;
         Reward(*mUnit, value(1));
     }
 };
-PassiveBinding<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, Upgrade::Replace, "KillMonstersRestoreHp",
+PassiveBinding<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, LevelUp::Replace, "KillMonstersRestoreHp",
                                                 {"mPerValue", "mAddValue"}, {FIELDS(KillMonstersAction<heal>, mCount)});
-PassiveBinding<KillMonstersAction<recoverQi>> killQi(PassiveKillMonsterRestoreQi, Upgrade::Replace, "KillMonsterRestoreQi",
+PassiveBinding<KillMonstersAction<recoverQi>> killQi(PassiveKillMonsterRestoreQi, LevelUp::Replace, "KillMonsterRestoreQi",
                                                      {"mPerValue", "mAddValue"}, {FIELDS(KillMonstersAction<recoverQi>, mCount)});
 
 /// Gives a reward for every N counted events. Events beyond N count for the next reward.
 struct CountingAction : PassiveAction {
     int32_t mTimes = 0;
     void countOne(bool canReward = true) {
-        if (++mTimes < count(0) || !canReward) return;
-        mTimes -= std::max(count(0), 0);
+        if (++mTimes < intValue(0) || !canReward) return;
+        mTimes -= std::max(intValue(0), 0);
         reward();
     }
-    virtual void reward() { giveBuff(count(1)); }
+    virtual void reward() { giveBuff(intValue(1)); }
     void giveBuff(int32_t buff) const {
         if (!mUnit->Die()) mUnit->AddBuff(buff);
     }
@@ -107,12 +107,12 @@ PassiveBinding<JianYiTongXuanAction, CountingAction> jianYi(
     PassiveJianYiTongXuan, "JianYiTongXuanAction", {"mPerMaxCount", "mMultAttackValue", "mMaxValue"},
     {{"mPerCount", &JianYiTongXuanAction::mTimes}, FIELDS(JianYiTongXuanAction, mValue)});
 
-/// May shorten the cooldown of a thunder skill, or of several ones.
+/// May shorten the cooldown of a thunder skill, or of several.
 struct YuHuMingAction : PassiveAction {
     void onKill(EAttackType, Vec3, LogicMonster&) override {
-        if (!rollProbability(count(0))) return;
-        const bool isLucky = count(2) >= 2 && rollProbability(count(3));
-        mUnit->LessSkillCd(value(1), isLucky ? count(2) : 1, EAttackType::Thunder);
+        if (!rollProbability(intValue(0))) return;
+        const bool isLucky = intValue(2) >= 2 && rollProbability(intValue(3));
+        mUnit->LessSkillCd(value(1), isLucky ? intValue(2) : 1, EAttackType::Thunder);
     }
 };
 PassiveBinding<YuHuMingAction> yuHuMing(PassiveYuHuMing, "YuHuMingAction", {"mRatio", "mLessCd", "mMultCount", "mMultRatio"});
@@ -120,13 +120,13 @@ PassiveBinding<YuHuMingAction> yuHuMing(PassiveYuHuMing, "YuHuMingAction", {"mRa
 /// May fire a bullet where thunder killed a monster.
 struct ChuMoShenLeiAction : PassiveAction {
     void onKill(EAttackType attackType, Vec3 pos, LogicMonster&) override {
-        if (attackType != EAttackType::Thunder || !rollProbability(count(0)) || mUnit->Die()) return;
-        fire(attackStatsOf(*mUnit), count(1), {.pos = pos, .dir = Up});
+        if (attackType != EAttackType::Thunder || !rollProbability(intValue(0)) || mUnit->Die()) return;
+        fire(attackStatsOf(*mUnit), intValue(1), {.pos = pos, .dir = Up});
     }
 };
 PassiveBinding<ChuMoShenLeiAction> chuMo(
     PassiveChuMoShenLei, "ChuMoShenLeiAction", {"mRatio", bulletId(nullptr)},
-    {{"mBulletCfg", property(+[](PassiveAction& self) { return bulletRow(self.count(1)); })}});
+    {{"mBulletCfg", property(+[](PassiveAction& self) { return bulletRow(self.intValue(1)); })}});
 
 // ------------------------------------------------------------------ after hits
 
@@ -148,7 +148,7 @@ struct EquipHurtEliteBossBuffAction : CountingAction {
     }
     void reward() override {
         mTime = value(1);
-        giveBuff(count(2));
+        giveBuff(intValue(2));
     }
 };
 PassiveBinding<EquipHurtEliteBossBuffAction, CountingAction> eliteBuff(
@@ -160,10 +160,10 @@ struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
     void onBegin() override { mTime = value(1); }
     void reward() override {
         mTime = value(1);
-        auto* const fire = mUnit->CreateSkill<Skill_TianHuoYin>(count(2));
+        auto* const fire = mUnit->CreateSkill<Skill_TianHuoYin>(intValue(2));
         if (!fire) return;
         fire->SetTargetPos(mPos);
-        if (count(3) > 0) fire->mCrit = count(3);
+        if (intValue(3) > 0) fire->mCrit = intValue(3);
     }
 };
 PassiveBinding<EquipHurtEliteBossSkillAction, CountingAction> eliteSkill(
@@ -188,7 +188,7 @@ PassiveBinding<EquipHurtEliteBossExtraHurtAction> eliteHurt(
 /// May kill an elite with any hit.
 struct RatioKillEliteAction : PassiveAction {
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
-        if (monster.mCfg->elite && Utils::Range(100) <= static_cast<float>(count(0))) monster.SetDie(true);
+        if (monster.mCfg->elite && Utils::Range(100) <= static_cast<float>(intValue(0))) monster.SetDie(true);
     }
 };
 PassiveBinding<RatioKillEliteAction> endElite(PassiveRatioKillElite, "RatioKillEliteAction", {"mRatio"});
@@ -205,8 +205,8 @@ PassiveBinding<MonsterFiverPercentDieAction> endBoss(PassiveFivePercentKillBoss,
 /// May add a buff to a monster that is hit.
 struct HitBuffAction : PassiveAction {
     void onHit(EAttackType attackType, LogicMonster& monster, int32_t, int32_t skillId) override {
-        if (!appliesTo(attackType) || !rollProbability(count(0))) return;
-        if (BuffBase* const buff = monster.AddBuff(count(1))) onBuffAdded(*buff, skillId);
+        if (!appliesTo(attackType) || !rollProbability(intValue(0))) return;
+        if (BuffBase* const buff = monster.AddBuff(intValue(1))) onBuffAdded(*buff, skillId);
     }
     virtual bool appliesTo(EAttackType) const { return true; }
     virtual void onBuffAdded(BuffBase&, int32_t) const {}
@@ -223,7 +223,7 @@ PassiveBinding<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan, "ChiGuShuangHa
 /// Paralyses the monster, with another buff to follow.
 struct TianShengPoDanAction : HitBuffAction {
     void onBuffAdded(BuffBase& buff, int32_t) const override {
-        if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->mOverBuffId = count(2);
+        if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->mOverBuffId = intValue(2);
     }
 };
 PassiveBinding<TianShengPoDanAction> poDan(
@@ -235,7 +235,7 @@ PassiveBinding<TianShengPoDanAction> poDan(
 struct HeroHurtHuDunAction : PassiveAction {
     double mTime = 0;  ///< the loop time at which the action is ready again
     void onHurt(int32_t&) override {
-        if (tryStartCooldown(mTime, value(1))) mUnit->AddBuff(count(0));
+        if (tryStartCooldown(mTime, value(1))) mUnit->AddBuff(intValue(0));
     }
 };
 PassiveBinding<HeroHurtHuDunAction> hurtShield(
@@ -248,7 +248,7 @@ struct HeroTenPercentHurtHuDunAction : PassiveAction {
         if (!mOnce || static_cast<float>(mUnit->mHeroData->mCurMaxHp) > static_cast<float>(damage) / value(0)) return;
         mOnce = false;
         damage = 0;
-        mUnit->AddBuff(count(1));
+        mUnit->AddBuff(intValue(1));
     }
 };
 PassiveBinding<HeroTenPercentHurtHuDunAction> noHurt(

@@ -38,7 +38,7 @@ struct QiNoHurtSpeedDownAction : PassiveAction {
 /// A passive skill about shields. `BuffAddExtraHp` reads its first value when the hero gets a shield; the second one
 /// is a buff that is added at once.
 struct ShieldAction : PassiveAction {
-    void onBegin() override { mUnit->AddBuff(count(1)); }
+    void onBegin() override { mUnit->AddBuff(intValue(1)); }
 };
 
 struct HuDunAttackUpAction : ShieldAction {};
@@ -50,25 +50,25 @@ struct HuDunHideBulletIdAction : PassiveAction {};
 template <auto Improve>
 struct MaxHpTradeBinding : PassiveBinding<MaxHpTrade<Improve>> {
     MaxHpTradeBinding(EPassiveSkillType type, const char* name)
-        : PassiveBinding<MaxHpTrade<Improve>>(type, Upgrade::Replace, name, {},
+        : PassiveBinding<MaxHpTrade<Improve>>(type, LevelUp::Replace, name, {},
                                               {FIELDS(MaxHpTrade<Improve>, mOldSrcChange, mOldDestChange)}) {}
 };
 MaxHpTradeBinding<addAttack> attackTrade(PassiveUpAttackHpLow, "UpAttackLowHpAction");
 MaxHpTradeBinding<addCritHarm> critHarmTrade(PassiveCritHarmHpLow, "UpCritHarmLowHpAction");
 MaxHpTradeBinding<shortenCooldowns> cooldownTrade(PassiveLowCdHpLow, "DownCdLowHpAction");
 
-PassiveBinding<QiNoHurtSpeedDownAction> steadyQi(PassiveQiRepaireCanotHurt, Upgrade::Replace, "QiNoHurtSpeedDownAction", {},
+PassiveBinding<QiNoHurtSpeedDownAction> steadyQi(PassiveQiRepaireCanotHurt, LevelUp::Replace, "QiNoHurtSpeedDownAction", {},
                                                  {FIELDS(QiNoHurtSpeedDownAction, mOldChange)});
 PassiveBinding<HuDunAttackUpAction> shieldAttack(
-    PassiveHuDunAttackUp, Upgrade::Replace, "HuDunAttackUpAction", {"mValue", buffId("mBuffId")});
+    PassiveHuDunAttackUp, LevelUp::Replace, "HuDunAttackUpAction", {"mValue", buffId("mBuffId")});
 PassiveBinding<HuDunSpeedUpAction> shieldSpeed(
-    PassiveHuDunSpeedUp, Upgrade::Replace, "HuDunSpeedUpAction", {"mValue", buffId("mBuffId")});
+    PassiveHuDunSpeedUp, LevelUp::Replace, "HuDunSpeedUpAction", {"mValue", buffId("mBuffId")});
 PassiveBinding<HuDunCritHarmUpAction> shieldCritHarm(
-    PassiveHuDunCritHarmUp, Upgrade::Replace, "HuDunCritHarmUpAction", {"mValue", buffId("mBuffId")});
+    PassiveHuDunCritHarmUp, LevelUp::Replace, "HuDunCritHarmUpAction", {"mValue", buffId("mBuffId")});
 PassiveBinding<HuDunCritUpAction> shieldCrit(
-    PassiveHuDunCritMultUp, Upgrade::Replace, "HuDunCritUpAction", {"mStandard", "mValue"});
+    PassiveHuDunCritMultUp, LevelUp::Replace, "HuDunCritUpAction", {"mStandard", "mValue"});
 PassiveBinding<HuDunHideBulletIdAction> shieldBlast(
-    PassiveHuDunHideAreaHarm, Upgrade::Replace, "HuDunHideBulletIdAction", {bulletId("mValue")});
+    PassiveHuDunHideAreaHarm, LevelUp::Replace, "HuDunHideBulletIdAction", {bulletId("mValue")});
 
 // ------------------------------------------------------------------ actions without a class
 
@@ -84,24 +84,24 @@ PassiveBinding<> recoverMult(PassiveRecoverMult, [](LogicHero& hero, Passive& pa
 });
 PassiveBinding<> restoreHp(PassiveRestoreHp, [](LogicHero& hero, Passive& passive) { hero.RecoverRatioHp(passive.value(0)); });
 PassiveBinding<> healing(PassiveRecoverHpHot, [](LogicHero& hero, Passive& passive) {
-    hero.AddBuff(passive.count(0));
+    hero.AddBuff(passive.intValue(0));
 }, {buffId("buff")});
 PassiveBinding<> bloodPrice(PassiveHitHpAddBuff, [](LogicHero& hero, Passive& passive) {
-    hero.AddBuff(passive.count(1));
+    hero.AddBuff(passive.intValue(1));
     hero.HandleHpLow(scaled(passive.value(0), hero.mData->mMaxHp));
 }, {"lost fraction of max HP", buffId("buff")});
 PassiveBinding<> resistDeath(PassiveEquipResistDeathHit, [](LogicHero& hero, Passive& passive) {
-    hero.mResistDeathTimes = passive.count(0);
+    hero.mResistDeathTimes = passive.intValue(0);
     hero.mResistRecoverHp = passive.value(1);
-    hero.mResistEffect = passive.count(2);
+    hero.mResistEffect = passive.intValue(2);
 });
 
-/// Stores a bonus for swords in the hero, where the bullets read it: whether the hero has it, and two values.
+/// Stores a bonus for swords in the hero, where the casts read it: whether the hero has it, and two values.
 template <bool LogicHero::*Has, int32_t LogicHero::*First, int32_t LogicHero::*Second>
 void setSwordBonus(LogicHero& hero, Passive& passive) {
     hero.*Has = true;
-    hero.*First = passive.count(0);
-    hero.*Second = passive.count(1);
+    hero.*First = passive.intValue(0);
+    hero.*Second = passive.intValue(1);
 }
 PassiveBinding<> followUps(
     PassiveNingJianWeiXin, setSwordBonus<&LogicHero::mNingJian, &LogicHero::mNingJianProb, &LogicHero::mNingJianBulletId>,
@@ -120,8 +120,8 @@ PassiveBinding<> elites(PassiveEquipEliteBossHitMult, [](LogicHero&, Passive& pa
 PassiveBinding<> drops(PassiveUpPropRatio, [](LogicHero&, Passive& passive) {
     UnitMgr& units = UnitMgr::GetInstance();
     units.mSpawner.mHaveMiYao = true;
-    units.mSpawner.mMiYaoId = passive.count(0);
-    units.mSpawner.mMiYaoPropRatio = passive.count(1);
+    units.mSpawner.mMiYaoId = passive.intValue(0);
+    units.mSpawner.mMiYaoPropRatio = passive.intValue(1);
 });
 PassiveBinding<> extraSkill(PassiveFirstLvUpExtraSkill, [](LogicHero&, Passive&) {
     GameMgr::GetInstance().mChoices.mFirstExtraSkill = true;
@@ -130,7 +130,7 @@ PassiveBinding<> purple(PassiveFirstStrengthPurple, [](LogicHero&, Passive&) {
     GameMgr::GetInstance().mChoices.mFirstStrengthPurPleSkill = true;
 });
 PassiveBinding<> quality(PassiveUpHighQualityRatio, [](LogicHero&, Passive& passive) {
-    GameMgr::GetInstance().mChoices.mHighQualityRatio = passive.count(0);
+    GameMgr::GetInstance().mChoices.mHighQualityRatio = passive.intValue(0);
 });
 
 // These only upgrade the active skills that their rows list.

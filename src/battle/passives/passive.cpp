@@ -65,7 +65,7 @@ void PassiveSkillData::initData(const std::shared_ptr<SkillCfgItem>& skillCfg, c
 void PassiveSkillData::replacePassiveSkill(const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
     mCfg = cfg;
     const PassiveDescriptor* const descriptor = PassiveDescriptor::find(cfg->type);
-    PassiveAction* const action = descriptor && descriptor->upgrade == Upgrade::Replace ? mUnit->mActions.find(mType) : nullptr;
+    PassiveAction* const action = descriptor && descriptor->levelUp == LevelUp::Replace ? mUnit->mActions.find(mType) : nullptr;
     if (!action) return applyPassiveSkill();
     action->mCfg = cfg;
     action->onBegin();
@@ -120,7 +120,7 @@ std::vector<Member> actionMembers(uint32_t events, const std::vector<RowValue>& 
         {Kill, {"HandleAction", &Self::onKill}}, {Hit, {"HandleAction", &Self::onHit}},
         {EliteHit, {"HandleAction", &Self::onEliteHit}}, {Hurt, {"HandleAction", &Self::onHurt}},
         {Hp, {"HandleAction", &Self::onHp}}, {Speed, {"HandleAction", &Self::onSpeed}},
-        {Collect, {"HandleAction", &Self::onCollect}}, {Qi, {"HandleAction", &Self::onQi}},
+        {PickupRange, {"HandleAction", &Self::onPickupRange}}, {Qi, {"HandleAction", &Self::onQi}},
         {SkillGained, {"HandleAction", &Self::onSkillGained}}, {SkillUsed, {"HandleAction", &Self::onSkillUsed}},
         {EventBegin, {"HandleEventBegin", &Self::onEventBegin}}, {EventSuccess, {"HandleEventSuccess", &Self::onEventSuccess}},
     };

@@ -12,7 +12,7 @@ constexpr uint32_t eventsOf() {
     };
 #define X(hook, event) overrides(&T::hook, &PassiveAction::hook, PassiveActions::event);
     X(onUpdate, Update) X(onSkillUpdate, SkillUpdate) X(onKill, Kill) X(onHit, Hit) X(onEliteHit, EliteHit) X(onHurt, Hurt)
-    X(onMaxHp, MaxHp) X(onHp, Hp) X(onSpeed, Speed) X(onCollect, Collect) X(onAttack, Attack) X(onQi, Qi)
+    X(onMaxHp, MaxHp) X(onHp, Hp) X(onSpeed, Speed) X(onPickupRange, PickupRange) X(onAttack, Attack) X(onQi, Qi)
     X(onSkillGained, SkillGained) X(onSkillUsed, SkillUsed)
     X(onEventBegin, EventBegin) X(onEventSuccess, EventSuccess)
 #undef X
@@ -30,20 +30,20 @@ std::vector<Member> actionMembers(uint32_t events, const std::vector<RowValue>& 
 ///     PassiveBinding<> heal(PassiveRestoreHp, [](LogicHero& hero, const PassiveAction& passive) {...});
 template <class T = void, class Parent = PassiveAction>
 struct PassiveBinding {
-    PassiveBinding(EPassiveSkillType type, Upgrade upgrade, const char* name, std::vector<RowValue> values = {},
+    PassiveBinding(EPassiveSkillType type, LevelUp levelUp, const char* name, std::vector<RowValue> values = {},
                    std::vector<Member> members = {}) {
         BattleClassBinding<T, Parent>(name, actionMembers(eventsOf<T>(), values, std::move(members)));
-        addType(type, upgrade, std::move(values));
+        addType(type, levelUp, std::move(values));
     }
     PassiveBinding(EPassiveSkillType type, const char* name, std::vector<RowValue> values = {}, std::vector<Member> members = {})
-        : PassiveBinding(type, Upgrade::Stack, name, std::move(values), std::move(members)) {}
+        : PassiveBinding(type, LevelUp::Stack, name, std::move(values), std::move(members)) {}
     /// Adds another type to a class that has its name already.
-    explicit PassiveBinding(EPassiveSkillType type) { addType(type, Upgrade::Stack, {}); }
+    explicit PassiveBinding(EPassiveSkillType type) { addType(type, LevelUp::Stack, {}); }
 
    private:
-    static void addType(EPassiveSkillType type, Upgrade upgrade, std::vector<RowValue> values) {
+    static void addType(EPassiveSkillType type, LevelUp levelUp, std::vector<RowValue> values) {
         const auto make = +[]() -> std::unique_ptr<PassiveAction> { return std::make_unique<T>(); };
-        PassiveDescriptor::add(type, {nullptr, make, eventsOf<T>(), upgrade, std::move(values)});
+        PassiveDescriptor::add(type, {nullptr, make, eventsOf<T>(), levelUp, std::move(values)});
     }
 };
 template <>

@@ -43,7 +43,7 @@ struct ScriptAction : PassiveAction {
     void onMaxHp(float value) override { call("HandleAction", {value}); }
     void onHp(float value) override { call("HandleAction", {value}); }
     void onSpeed(float value) override { call("HandleAction", {value}); }
-    void onCollect(float value) override { call("HandleAction", {value}); }
+    void onPickupRange(float value) override { call("HandleAction", {value}); }
     void onAttack(float value) override { call("HandleAction", {value}); }
     void onQi(float value) override { call("HandleAction", {value}); }
     void onSkillGained(const SkillCfgItem& row) override {
@@ -91,7 +91,7 @@ void storeScriptAction(PassiveActions& actions, EPassiveSkillType type, const Sc
     auto action = createAction(table, {"initData"});
     action->mType = type;
     if (PassiveAction* const previous = findStoredAction(actions, type).action) {
-        action->mCfg = previous->mCfg;  // keeps the values for the next shield
+        action->mCfg = previous->mCfg;  // the row with the values, which `BuffAddExtraHp` reads
         actions.remove(*previous);
     }
     actions.add(std::move(action), 0);

@@ -18,10 +18,10 @@ struct FreeIceCast : PassiveAction {
     float mTime = 0;
     void onSkillUpdate(float dt) override { mTime -= dt; }
     void onSkillUsed(EAttackType attackType, EHeroSkillType) override {
-        if (attackType != EAttackType::Ice || ++mTimes < count(1) || mTime > 0) return;
+        if (attackType != EAttackType::Ice || ++mTimes < intValue(1) || mTime > 0) return;
         mTimes = 0;
         mTime = value(0);
-        if (Cast* cast = mUnit->CreateSkill<Cast>(count(2))) setUp(*cast);
+        if (Cast* cast = mUnit->CreateSkill<Cast>(intValue(2))) setUp(*cast);
     }
     /// Sets additional parameters of the cast.
     virtual void setUp(Cast&) {}
@@ -31,7 +31,7 @@ PassiveBinding<FreeIceCast<Skill_QiongHuaXueJing>> qiongHua(
     {FIELDS(FreeIceCast<Skill_QiongHuaXueJing>, mTimes, mTime)});
 
 struct SkillShiFuHanJingAction : FreeIceCast<Skill_ShiFuHanJing> {
-    void setUp(Skill_ShiFuHanJing& cast) override { cast.mOtherBuffId = count(3); }
+    void setUp(Skill_ShiFuHanJing& cast) override { cast.mOtherBuffId = intValue(3); }
 };
 PassiveBinding<SkillShiFuHanJingAction> shiFu(
     PssiveShiFuHanJing, "SkillShiFuHanJingAction", {"mMaxTime", "mMaxTimes", "mSkillId", buffId("mOtherBuffId")},
@@ -76,14 +76,14 @@ struct LanDunAction : PassiveAction {
     float mTime = 0;
     void onBegin() override { mTime = value(1); }
     void onSkillUpdate(float dt) override {
-        if (intervalElapsed(mTime, dt, value(1))) mUnit->AddBuff(count(0));
+        if (intervalElapsed(mTime, dt, value(1))) mUnit->AddBuff(intValue(0));
     }
 };
 PassiveBinding<LanDunAction> lanDun(
     PassiveLanDun, "LanDunAction", {buffId("mBuffId"), "mMaxTime"}, {FIELDS(LanDunAction, mTime)});
 
 struct MapEventBuffAction : PassiveAction {
-    void onEventBegin() override { mUnit->AddBuff(count(0)); }
+    void onEventBegin() override { mUnit->AddBuff(intValue(0)); }
 };
 PassiveBinding<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff, "MapEventBuffAction", {buffId("mBuffId")});
 
@@ -98,13 +98,13 @@ PassiveBinding<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward,
 struct LvUpAddAttackAction : PassiveAction {
     int32_t mOldCount = 0;  ///< number of rewards so far
     void onSkillGained(const SkillCfgItem&) override {
-        const int32_t learned = GameMgr::GetInstance().mChoices.mTotalLearnTimes + 1, stepSize = count(0);
+        const int32_t learned = GameMgr::GetInstance().mChoices.mTotalLearnTimes + 1, stepSize = intValue(0);
         if (stepSize < 1 || learned % stepSize != 0 || learned / stepSize <= mOldCount) return;
         mOldCount = learned / stepSize;
         mUnit->mData->AddAttack(value(1));
     }
 };
-PassiveBinding<LvUpAddAttackAction> learned(PassiveLvUpAttackAction, Upgrade::Replace, "LvUpAddAttackAction",
+PassiveBinding<LvUpAddAttackAction> learned(PassiveLvUpAttackAction, LevelUp::Replace, "LvUpAddAttackAction",
                                             {"mPerCount", "mRatio"}, {FIELDS(LvUpAddAttackAction, mOldCount)});
 
 /// Changes the damage reduction (`mWoundMult`) for each learned skill that heals at once.
@@ -116,7 +116,7 @@ struct AddRestoreHpWoundAction : PassiveAction {
     }
 };
 PassiveBinding<AddRestoreHpWoundAction> tougher(
-    PassiveRestoreHpAddWoundMult, Upgrade::Replace, "AddRestoreHpWoundAction", {"mRatio"});
+    PassiveRestoreHpAddWoundMult, LevelUp::Replace, "AddRestoreHpWoundAction", {"mRatio"});
 
 /// Increases the attack for each active skill of the hero.
 struct AddPositiveAddAttackAction : PassiveAction {
@@ -132,16 +132,16 @@ struct AddPositiveAddAttackAction : PassiveAction {
     }
     int32_t activeSkillCount() const { return static_cast<int32_t>(mUnit->mSkillDataLst.size()); }
 };
-PassiveBinding<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::Replace, "AddPositiveAddAttackAction",
+PassiveBinding<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, LevelUp::Replace, "AddPositiveAddAttackAction",
                                                     {"mRatio"}, {FIELDS(AddPositiveAddAttackAction, mPreCount, mOldRatio)});
 
 struct AddPositiveAttackUpBuffAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
-        if (!skill.passive) mUnit->AddBuff(count(0));
+        if (!skill.passive) mUnit->AddBuff(intValue(0));
     }
 };
 PassiveBinding<AddPositiveAttackUpBuffAction> skillBuff(
-    PassiveSkillChangeAttackUpBuff, Upgrade::Replace, "AddPositiveAttackUpBuffAction", {buffId("mBuffId")});
+    PassiveSkillChangeAttackUpBuff, LevelUp::Replace, "AddPositiveAttackUpBuffAction", {buffId("mBuffId")});
 
 struct AddPositiveAttackAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
@@ -154,9 +154,9 @@ PassiveBinding<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttac
 struct AddPositiveRatioHpAction : PassiveAction {
     int32_t mTimes = 0;
     void onSkillGained(const SkillCfgItem& skill) override {
-        if (!skill.passive || !skill.skillpool || ++mTimes < count(0)) return;
+        if (!skill.passive || !skill.skillpool || ++mTimes < intValue(0)) return;
         mTimes = 0;
-        mUnit->AddBuff(count(1));
+        mUnit->AddBuff(intValue(1));
         mUnit->mData->AddAttack(value(2));
     }
 };

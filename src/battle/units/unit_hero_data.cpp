@@ -86,7 +86,7 @@ void UnitHeroData::HandleAttrChange(EAttrType attribute, float value) {
         case EAttrType::HpMax: return mActions->notify(PassiveActions::MaxHp, &PassiveAction::onMaxHp, value);
         case EAttrType::Hp: return mActions->notify(PassiveActions::Hp, &PassiveAction::onHp, value);
         case EAttrType::Speed: return mActions->notify(PassiveActions::Speed, &PassiveAction::onSpeed, value);
-        case EAttrType::Collect: return mActions->notify(PassiveActions::Collect, &PassiveAction::onCollect, value);
+        case EAttrType::Collect: return mActions->notify(PassiveActions::PickupRange, &PassiveAction::onPickupRange, value);
         case EAttrType::Attack: return mActions->notify(PassiveActions::Attack, &PassiveAction::onAttack, value);
         case EAttrType::Qi: return mActions->notify(PassiveActions::Qi, &PassiveAction::onQi, value);
     }
@@ -199,7 +199,7 @@ static PassiveActions::PassiveEvent eventOf(EAttrType attribute) {
         case EAttrType::HpMax: return PassiveActions::MaxHp;
         case EAttrType::Hp: return PassiveActions::Hp;
         case EAttrType::Speed: return PassiveActions::Speed;
-        case EAttrType::Collect: return PassiveActions::Collect;
+        case EAttrType::Collect: return PassiveActions::PickupRange;
         case EAttrType::Attack: return PassiveActions::Attack;
         case EAttrType::Qi: return PassiveActions::Qi;
     }
