@@ -6,8 +6,7 @@
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 
-/// The area lies on the ground, whatever height it is fired from.
-void AreaBullet::showAreaEffect(Vec3 facing) {
+void AreaBullet::placeArea(Vec3 facing) {
     pos.y = 0;
     mRadius = mCfg->radius;
     playAudio(0, pos);
@@ -88,7 +87,7 @@ struct Bullet_MonsterRound : AreaBullet {
 
 /// A sector of a circle.
 struct BulletSector : DelayedArea {
-    void showTelegraph() override { showAreaEffect(mDirect); }
+    void showTelegraph() override { placeArea(mDirect); }
     void hitArea() override {
         forEachInSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), targetMask(mCampType), MaxHits,
                         [&](LogicUnit& unit) { hitTarget(unit); });
@@ -164,11 +163,12 @@ struct Bullet_LongTimeRound : LastingArea {
     }
     virtual int hitArea() { return hitCircle(mRadius, 10); }
 };
+/// Hits a rectangle whose centre is `pos`.
 struct Bullet_LongTimeRect : Bullet_LongTimeRound {
-    void onBegin(const BulletArgs&) override { showAreaEffect(mDirect); }
+    void onBegin(const BulletArgs&) override { placeArea(mDirect); }
     int hitArea() override { return hitRectangle(pos, 10); }
 };
-/// Begins at `pos` and hits after a delay.
+/// Hits a rectangle that begins at `pos`, for the first time after a delay.
 struct Bullet_DelayLongTimeRect : Bullet_LongTimeRect {
     float mDelay = 0;
     Vec3 mCenter;

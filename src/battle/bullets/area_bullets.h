@@ -6,11 +6,12 @@
 class AreaBullet : public IBulletBase {
    public:
     float mRadius = 1;
-    PooledRef<EffectItem> mEffect;  ///< released when it expires; `LastingArea` releases it earlier
+    PooledRef<EffectItem> mEffect;  ///< expires by itself; `LastingArea` releases it earlier
 
    protected:
-    void onBegin(const BulletArgs&) override { showAreaEffect({0, 0, 1}); }
-    void showAreaEffect(Vec3 facing);
+    void onBegin(const BulletArgs&) override { placeArea({0, 0, 1}); }
+    /// Sets `mRadius`, puts the area on the ground, shows its effect and plays its sound.
+    void placeArea(Vec3 facing);
     void resize(float radius, float scale);
     /// Hits a unit. Only the hero's bullets show their hit effect.
     bool hitTarget(LogicUnit& unit) { return mCampType == EUnitType::Hero ? hit(unit, {Damage, HitEffect}) : hit(unit); }
@@ -26,11 +27,11 @@ class DelayedArea : public AreaBullet {
 
    protected:
     void onBegin(const BulletArgs&) final;
-    virtual void showTelegraph() { showAreaEffect({0, 0, 1}); }  ///< shows the effect and plays the sound that announce the hit
+    virtual void showTelegraph() { placeArea({0, 0, 1}); }  ///< shows the effect and plays the sound that announce the hit
     virtual void hitArea() = 0;
 };
 
-/// Releases its effect when the bullet ends.
+/// An area that exists for a while. Its effect ends with it.
 class LastingArea : public AreaBullet {
    protected:
     void onEnd() override;

@@ -1,5 +1,6 @@
 // Script bindings of all bullets. Scripts fire a bullet and then change its settings, as casts do:
-//     local ball = BulletMgr.GetInstance:AddBullet(1, EAttackType.Ice, row, 100, 0, 1, hero.Pos, hero.Direct)
+//     local ball = BulletMgr.GetInstance:AddBullet(EUnitType.Hero, EAttackType.Ice, row, attack, crit, critHarm,
+//                                                  hero.Pos, hero.Direct)
 //     ball.mPierceCount = 5
 #include "battle/bullets/bullet.h"
 #include "battle/bullets/types.h"
@@ -10,9 +11,9 @@
 namespace {
 // ------------------------------------------------------------------ firing
 
-/// Arguments that scripts pass for a bullet. The further numbers are accepted, but no bullet uses them.
+/// Arguments that scripts pass for a bullet. The numbers are accepted, but no bullet uses them.
 struct ScriptBulletArgs : BulletArgs {
-    float second = 0, third = 0, fourth = 0;
+    float angle = 0, second = 0, third = 0, fourth = 0;
 };
 template <class T, class C>
 T typeOf(T C::*);
@@ -44,7 +45,7 @@ std::vector<Member> withFireOverloads(const char* name, std::vector<Member> othe
     using Arg = ScriptBulletArgs;
     const std::initializer_list<Member> overloads{
         {name, fireOverload<Self, BulletRow, &Arg::target>},
-        // Second in the list, so that a call with a wrong argument is told that a position is missing.
+        // Comes after `target`: if a call fits neither, the later one raises the error, which should name a position.
         {name, fireOverload<Self, BulletRow, &Arg::pos>},
         {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir>},
         {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::show>},

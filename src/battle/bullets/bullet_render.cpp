@@ -95,7 +95,7 @@ ClassBinding<BulletCollision, Component> collision("BulletCollision", {
     {"mRender", &BulletCollision::mRender},
     {"mCollect", &BulletCollision::mCollect},
 });
-/// Like `BulletCollision`, for models that always use a `CollisionCollect`.
+/// Another name of `BulletCollision`, which some templates use.
 struct CollisionSimple : BulletCollision {};
 ClassBinding<CollisionSimple, BulletCollision> simple("CollisionSimple", {});
 ClassBinding<CollisionCollect, Component> collect("CollisionCollect", {

@@ -35,7 +35,7 @@ class BulletMoveRender : public BulletNode {
 class CollisionCollect : public Component {
    public:
     Ref<BulletNode> mRender;
-    bool mContain = true;
+    bool mContain = true;                      ///< false: reports every contact
     std::vector<Ref<SceneObject>> mColliders;  ///< the objects that were reported
     void ClearColliders() { mColliders.clear(); }
     void OnCollerEnter(Collider& other);
@@ -58,7 +58,7 @@ class BulletChildrenRender : public BulletRender {
     std::vector<Ref<Transform>> mChildLst;
     int32_t mShowCount = 1;
     int32_t ShowChild(int32_t count);  ///< returns the number of visible parts
-    void SetChildData(int32_t index, float radius, float showAngle);
+    void SetChildData(int32_t index, float radius, float showAngle);  ///< places a part; the angle is in degrees
     void SetRadius(float radius);
 };
 

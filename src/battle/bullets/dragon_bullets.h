@@ -10,11 +10,11 @@ class Bullet_XuanLongZhua : public DelayedArea {
     void SetQi(float cd) { mQiCD = cd; }
 
    protected:
-    void showTelegraph() override { showAreaEffect(mDirect); }
+    void showTelegraph() override { placeArea(mDirect); }
     void hitArea() override;
 
    private:
-    static inline PerBattle<double> sCDTime;
+    static inline PerBattle<double> sCDTime;  ///< the loop time from which qi can be restored again
 };
 
 /// The tooth of a dragon: comes out of the ground at the target, bites there, and flies back to the hero.
@@ -22,8 +22,9 @@ class Bullet_XuanLongYa_Move : public IBulletBase {
    public:
     static constexpr Aim requiredAim = Aim::AtPosition;
     static constexpr BulletRule bulletRules[]{EBulletType::MoveXuanLongYa_Return};
-    float mApplyTime = 0;
-    bool mApplyed = false, mHideByTime = false;
+    float mApplyTime = 0;      ///< seconds until the bite
+    bool mApplyed = false;     ///< has bitten
+    bool mHideByTime = false;  ///< flies on past the hero until its time is over
     int32_t mDanMuCount = 0, mDanMuBulletId = 0;
     void SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId);
     UpdateResult onUpdate(float dt) override;

@@ -64,9 +64,9 @@ void Bullet_YuChengBingXian::hitArea() {
 
 // ------------------------------------------------------------------ the whirlwind
 
-void Bullet_BingXuanFeng::SetExtraData(bool zhedie, float maxareamult) {
-    mMaxScale = maxareamult;
-    mZheDieMove = zhedie && mCfg->speed > 0;
+void Bullet_BingXuanFeng::SetExtraData(bool zigzags, float maxScale) {
+    mMaxScale = maxScale;
+    mZheDieMove = zigzags && mCfg->speed > 0;
     if (!mZheDieMove) return;
     turn(static_cast<float>(mCfg->angle) / 2);
     mNextAngle = static_cast<float>(-mCfg->angle);

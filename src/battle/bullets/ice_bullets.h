@@ -20,7 +20,8 @@ class Bullet_NingHuaBingXian : public IBulletBase {
     static constexpr BulletRule bulletRules[]{Aim::Ahead};
     PooledRef<LogicUnit> mTarget;
     OwningPooledRef<EffectItem> mEffect{*this};
-    int32_t mIceRatio = 0, mCount = 4;
+    int32_t mIceRatio = 0;  ///< probability of that bullet, in percent
+    int32_t mCount = 4;     ///< number of remaining hits
     float mDelay = 0, mInterval = 0;
     UpdateResult onUpdate(float dt) override;
 
@@ -47,7 +48,7 @@ class Bullet_BingXuanFeng : public BulletMoveLine {
    public:
     bool mZheDieMove = false;
     float mMoveTime = 0, mCurScale = 1, mMaxScale = 1;
-    void SetExtraData(bool zhedie, float maxareamult);
+    void SetExtraData(bool zigzags, float maxScale);
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
     UpdateResult onUpdate(float dt) override;
 

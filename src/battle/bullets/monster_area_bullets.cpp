@@ -38,7 +38,7 @@ struct Bullet_LvWu : Bullet_MonsterLongTimeRound {
 /// Breath of fire or cold. May trigger a bullet where it ends.
 struct Bullet_GuiQiPenTu : DelayedArea {
     static constexpr BulletRule bulletRules[]{Aim::Ahead};
-    void showTelegraph() override { showAreaEffect(mDirect); }
+    void showTelegraph() override { placeArea(mDirect); }
     void hitArea() override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
         if (hero && reaches(hero->Pos() - pos)) hit(*hero, {Damage, HitEffect});
@@ -98,7 +98,7 @@ struct Bullet_WuQiTouZhi_Round : ThrownBullet {
 
 // ------------------------------------------------------------------ stalagmites
 
-/// A stalagmite: comes out of the ground after a warning, hits, and stands there until it is told to burst or to disappear.
+/// A stalagmite: comes out of the ground after a telegraph, hits, and stands there until it is told to burst or to disappear.
 struct Bullet_ShiSun : LastingArea {
     static constexpr BulletRule bulletRules[]{Aim::Ahead};
     float mDelay = 0;
@@ -117,6 +117,7 @@ struct Bullet_ShiSun : LastingArea {
     void hitArea() {
         if (hitCircle(mRadius, MaxHits) > 0) spawnEffect(mCfg->hiteffect, pos);
     }
+    /// Fires as many splinters as `time2` says.
     void burst() const { fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mCfg->radius); }
 };
 /// Bursts right after its hit.
@@ -138,7 +139,7 @@ struct Bullet_ShiSun_Time : Bullet_ShiSun {
     }
 };
 
-/// A monster destroys itself.
+/// The explosion of a monster that destroys itself. It also fires as many splinters as `time2` says.
 struct Bullet_ZiBao : BulletRound {
     static constexpr BulletRule bulletRules[]{Aim::Ahead};
     UpdateResult onUpdate(float dt) override {

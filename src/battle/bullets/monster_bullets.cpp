@@ -10,12 +10,12 @@
 // ------------------------------------------------------------------ hits by touch
 
 Vec3 RoamingPath::advance(Vec3 pos, float speed, float radius, float dt) {
-    if (intervalElapsed(checkTime, dt, 0.1f) && rayCastGround(pos, direct, radius + speed, GameConsts::monsterMoveMask)) {
+    if (intervalElapsed(checkTime, dt, 0.1f) && rayCastGround(pos, direction, radius + speed, GameConsts::monsterMoveMask)) {
         const auto degrees = static_cast<float>(180 + Utils::Random(-20, 20));
-        direct = directionFromAngle(angleOf(direct) + degrees * RadiansPerDegree);
+        direction = directionFromAngle(angleOf(direction) + degrees * RadiansPerDegree);
     }
-    const Vec3 next = pos + direct * speed * dt;
-    if (turnDelay > 0 && (turnDelay -= dt) <= 0) direct = randomDirection();
+    const Vec3 next = pos + direction * speed * dt;
+    if (turnDelay > 0 && (turnDelay -= dt) <= 0) direction = randomDirection();
     return next;
 }
 
@@ -41,7 +41,7 @@ void Bullet_WuQiLuanWu::SetTriggerBullet(float triggerInterval, int32_t count) {
 UpdateResult Bullet_WuQiLuanWu::onUpdate(float dt) {
     const UpdateResult result = RoamingBullet::onUpdate(dt);
     if (intervalElapsed(mTriggerInterval, dt, mMaxTriggerInterval)) {
-        mStartAngle += mCfg->anglespeed;
+        mStartAngle += mCfg->anglespeed;  // in radians, unlike that of other bullets
         fireRing(mCfg->triggerbullet, mCount, mCfg->radius, mStartAngle);
     }
     return result;
@@ -128,7 +128,7 @@ void Bullet_CrossLight::onBegin(const BulletArgs& args) {
     playAudio(0, pos);
 }
 void Bullet_CrossLight::SetAutoMove() {
-    mPath.direct = randomDirection();
+    mPath.direction = randomDirection();
     mAuto = true;
 }
 UpdateResult Bullet_CrossLight::onUpdate(float dt) {
@@ -164,7 +164,7 @@ struct Bullet_SealRing : CastBoundBullet {
     }
 };
 
-/// Moves straight on after a warning and fires bullets to both sides.
+/// Moves straight on after a telegraph and fires bullets to both sides.
 struct Bullet_HenChongZhiZhuang : IBulletBase {
     static constexpr BulletRule bulletRules[]{Aim::Ahead};
     float mDelay = 0, mInterval = 0;
@@ -208,7 +208,7 @@ struct Bullet_GenZhongDan : RisingBullet {
 
 /// A weapon that flies out, sticks in the ground for a while, and flies back.
 struct Bullet_WuQiTouZhi_Rect : IBulletBase {
-    float mPerTime = 0, mStayTime = 0;
+    float mPerTime = 0, mStayTime = 0;  ///< seconds of the way out, and in the ground
     void onBegin(const BulletArgs&) override {
         mPerTime = mCfg->time / 2;
         mStayTime = mCfg->time2;

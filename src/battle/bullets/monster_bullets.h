@@ -4,7 +4,7 @@
 
 /// Random movement on the ground, which turns back at walls.
 struct RoamingPath {
-    Vec3 direct;
+    Vec3 direction;
     float turnDelay = 0;  ///< seconds until it turns once, in any direction; 0: never
     float checkTime = 0;  ///< seconds until the next check for walls
     /// Returns the next position. Checks for walls as far ahead as `radius` plus the distance covered in a second.
@@ -106,7 +106,7 @@ class Beam : public IBulletBase {
 class Bullet_LightDanMu : public Beam {
    public:
     void SetApply() { mApply = true; }
-    /// Turns the beam around a centre, from which it points outward.
+    /// Turns the beam by this many degrees around a centre, from which it points outward.
     void CalacePos(Vec3 center, float radius, float angleChange);
     UpdateResult onUpdate(float dt) override;
 };
@@ -128,5 +128,7 @@ class Bullet_CrossLight : public Beam {
     RoamingPath mPath;
 };
 
-/// Ends all stalagmites that wait for this: they burst or just disappear.
+// ------------------------------------------------------------------ stalagmites
+
+/// Ends all stalagmites that wait for this: they burst or just disappear. Defined in `monster_area_bullets.cpp`.
 void endShiSuns(bool burst);

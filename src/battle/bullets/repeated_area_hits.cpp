@@ -33,7 +33,7 @@ EffectItem* RepeatedAreaHit::showScaled(int32_t effectId) const {
 
 void Bullet_QianJunJianJue::onBegin(const BulletArgs& args) {
     RepeatedAreaHit::onBegin(args);
-    mTimes = 0;
+    mTimes = 0;  // hits only if the cast calls `SetExtraData`
 }
 void Bullet_QianJunJianJue::SetExtraData(int32_t times, float scale) {
     RepeatedAreaHit::SetExtraData(times, scale);
@@ -54,7 +54,7 @@ void Bullet_LeiTingYaoLing::onBegin(const BulletArgs& args) {
 }
 void Bullet_LeiTingYaoLing::SetExtraData(int32_t times, float scale) {
     RepeatedAreaHit::SetExtraData(times, scale);
-    mEffect = showScaled(mCfg->modelId);
+    mEffect = showScaled(mCfg->modelId);  // in this row, `modelId` is the id of an effect
 }
 void Bullet_LeiTingYaoLing::hitArea() {
     showScaled(mCfg->effectId);

@@ -93,10 +93,10 @@ void Bullet_RoundMove::roll(float dt) {
 // ------------------------------------------------------------------ landing snow
 
 void Bullet_XueLongYueYuan::hitArea() {
-    showAreaEffect(Forward);
+    placeArea(Forward);
     resize(mRadius * mRadiusMult, mRadiusMult);
     hitCircle(mRadius, MaxHits, {Damage, HitEffect});
-    fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mRadius);
+    fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mRadius);  // in this row, `time2` is the number of bullets
 }
 
 UpdateResult Bullet_RoundBuff::onUpdate(float) {

@@ -7,9 +7,9 @@
 
 // ------------------------------------------------------------------ the ring of swords
 
-void BulletHuShenJIanqi::SetBulletData(float radius, float angleMult, int32_t count, bool jianyong, float maxRadius) {
+void BulletHuShenJIanqi::SetBulletData(float radius, float angleMult, int32_t count, bool pulsates, float maxRadius) {
     setRadiusRange(radius, maxRadius);
-    mJianYong = jianyong;
+    mJianYong = pulsates;
     mAngleSpeed = mCfg->anglespeed * angleMult;
     if (auto* const ring = show<BulletChildrenRender>()) arrange(*ring, ring->ShowChild(count), fullCircleStep(count));
 }

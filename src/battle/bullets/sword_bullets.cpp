@@ -43,7 +43,7 @@ void BulletFeiJian::dive(float dt) {
         mApply = true;
     }
     turnTo(mDirect);
-    fly(1, step);
+    fly(1, step);  // `step` metres
 }
 
 /// Picks the next target. A target that survived the last hit is kept.

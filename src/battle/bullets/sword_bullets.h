@@ -20,7 +20,7 @@ class BulletFeiJian : public RisingBullet {
     void dive(float dt) override;
 
    private:
-    void findTarget(Vec3 around);
+    void findTarget(Vec3 center);
 };
 
 /// Flies straight on. If its time is over before it has pierced enough units, it triggers a bullet there.
@@ -37,8 +37,8 @@ class Bullet_ZiWeiJianJue : public BulletMoveLine {
 /// A ring of swords that its cast keeps around the hero. Its radius may change all the time.
 class BulletHuShenJIanqi : public RingBullet {
    public:
-    bool mJianYong = false;
-    void SetBulletData(float radius, float angleMult, int32_t count, bool jianyong, float maxRadius);
+    bool mJianYong = false;  ///< the ring widens and narrows
+    void SetBulletData(float radius, float angleMult, int32_t count, bool pulsates, float maxRadius);
     UpdateResult onUpdate(float dt) override;
 };
 

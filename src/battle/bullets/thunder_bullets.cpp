@@ -67,13 +67,13 @@ UpdateResult Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
 // ------------------------------------------------------------------ the ring
 
 void AnimSpeedBullet::SetAnimSpeed(float speed) {
-    if (!mRender || mTimeline || speed <= 0) return;
+    if (!mRender || mClock || speed <= 0) return;
     mRender->SetAnimSpeed(speed);
-    mTimeline = mRender->object().getInChildren<Effect>();  // animates models without an animator
-    if (mTimeline) mTimeline->time = (mClockTime = mTimeline->time) / speed;
+    mClock = mRender->object().getInChildren<Effect>();
+    if (mClock) mClock->time = (mClockTime = mClock->time) / speed;
 }
 void AnimSpeedBullet::onEnd() {
-    if (mTimeline) mTimeline->time = mClockTime;
+    if (mClock) mClock->time = mClockTime;
 }
 
 void Bullet_DangMoLeiHuan::onBegin(const BulletArgs&) {
@@ -147,7 +147,7 @@ struct Bullet_YunJiLeiLan : IBulletBase {
     void onBegin(const BulletArgs&) override {
         mInterval = mCfg->interval;
         mRadius = mCfg->radius;
-        mEffect = spawnEffect(mCfg->modelId, pos, mDirect);
+        mEffect = spawnEffect(mCfg->modelId, pos, mDirect);  // in this row, `modelId` is the id of an effect
     }
     UpdateResult onUpdate(float dt) override {
         fly(dt, mCfg->speed);

@@ -56,8 +56,8 @@ class AnimSpeedBullet : public IBulletBase {
     void onEnd() override;
 
    private:
-    Ref<class Effect> mTimeline;
-    float mClockTime = 0;
+    Ref<class Effect> mClock;  ///< animates models without an animator
+    float mClockTime = 0;      ///< its duration at normal speed
 };
 
 /// A ring that widens and hits all units that it reaches, and later once more. It may follow the hero.

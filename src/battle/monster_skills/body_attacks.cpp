@@ -31,7 +31,7 @@ struct SkillNormal : MonsterCast {
         if (mAffected) return false;
         mAffected = ++mAffectTimes >= mCfg->times;
         playAudio();
-        fire(bulletIndex, {.pos = bulletPos(bulletIndex), .dir = mUnit->Direct(), .angle = mUnit->mEulerY});
+        fire(bulletIndex, {.pos = bulletPos(bulletIndex), .dir = mUnit->Direct()});
         return true;
     }
 };

@@ -102,7 +102,7 @@ struct Skill_CrossLight : MonsterCast {
 
     void onBegin() override {
         mPath = {randomDirection(), mCfg->interval};
-        mPos = mUnit->Pos() + mPath.direct * mCfg->radius;
+        mPos = mUnit->Pos() + mPath.direction * mCfg->radius;
         playAudio(0, mPos);
     }
     UpdateResult onUpdate(float dt) override {
