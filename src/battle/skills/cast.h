@@ -9,8 +9,8 @@
 /// Returns the attack stats of a unit, for bullets that belong to no skill.
 AttackStats attackStatsOf(const LogicUnit& unit);
 
-/// One use of a skill by the hero or a monster, from the wind-up to the end of its effects. `index` always refers to a
-/// list of the row; nothing happens if the list is shorter.
+/// One execution of a skill by the hero or a monster, from the wind-up to the end of its effects. Functions with an `index` use
+/// the bullet, effect or sound at that place of the row's list, and do nothing if the list is shorter.
 class Cast : public BattleObject {
    public:
     /// Requirements for the bullets in the row's `bullets`, by index; the last one also counts for all that follow. A class that
@@ -82,7 +82,7 @@ class TimedVolleys : public Base {
     virtual void volley() = 0;
     virtual float interval() const { return this->mCfg->interval; }
     virtual void aim(float) {}        ///< called in each update after the wind-up
-    virtual void applyBoomSkill() {}  ///< called at the end
+    virtual void applyBoomSkill() {}  ///< called at the end, where some casts explode
 };
 
 /// Base of casts with `params.mCount` volleys, one every `interval` seconds. The first comes at once, unless `onBegin` sets

@@ -20,13 +20,16 @@ struct DashParams : SkillParams {
     float mMaxCd = 0, mMaxCdMult = 1, mSpeed = 18, mHurtRatio = 1, mShunShenRadius = 10;
     bool mShunShenJue = false;  ///< the dash collects pickups within `mShunShenRadius`
     int32_t mSpeedBuffId = 0, mAttackBuffId = 0, mXuanFengSkillId = 0, mTaFengRadio = 0;
-    bool mYuJian = false;  // swords
+    // swords
+    bool mYuJian = false;
     float mSwordSkillCdValue = 0;
     int32_t mSwordBuffId = 0;
-    bool mHuaLeiJi = false, mHaveLuoLeiInterval = false;  // thunder
+    // thunder
+    bool mHuaLeiJi = false, mHaveLuoLeiInterval = false;
     float mHuaLeiJiUpValue = 0, mLuoLeiInterval = 0;
     int32_t mLuoLeiBulletId = 0;
-    int32_t mShuangHuaJingSkillId = 0, mBingBuffId = 0;  // ice
+    // ice
+    int32_t mShuangHuaJingSkillId = 0, mBingBuffId = 0;
     float mCdShortValue = 1;
 };
 const UpgradableFields dashFields{
@@ -42,6 +45,7 @@ const UpgradableFields dashFields{
     })},
     {"mShunShenJue", &DashParams::mShunShenJue, enable(ShunShengJue)},
     {"mShunShenRadius", &DashParams::mShunShenRadius, set(ShunShengJue)},
+    // The names of these two codes are exchanged.
     {"mSpeedBuffId", &DashParams::mSpeedBuffId, buff(DashAttackUp)},
     {"mAttackBuffId", &DashParams::mAttackBuffId, buff(DashSpeedUpBuff)},
     {"mXuanFengSkillId", &DashParams::mXuanFengSkillId, set(ESkillAttrType::XuanFeng)},
@@ -162,7 +166,7 @@ struct Skill_Dash_Data : PositiveSkillData {
     Skill_Dash_Data() : PositiveSkillData(params, sFields) {}
 
     void initDefaultData() override {
-        params.mSpeed = mCfg->radius;
+        params.mSpeed = mCfg->radius;  // the rows of dashes have the speed there
         params.mMaxCd = mCdTime = mMaxCdTime;
         mTimes = params.mMaxTimes = mUnit->mHeroData->mDashTimes;
     }

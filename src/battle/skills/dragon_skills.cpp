@@ -13,7 +13,9 @@ namespace {
 using enum ESkillAttrType;
 
 struct ZhuaParams : SkillParams {
-    bool mZhuaShu1 = false, mZhuaShu2 = false, mZhuanShu3 = false, mBackAttack = false, mRecoverQi = false;
+    bool mZhuaShu1 = false, mZhuaShu2 = false;  ///< an upgraded left claw; an upgraded right claw
+    bool mZhuanShu3 = false;                    ///< further bullets
+    bool mBackAttack = false, mRecoverQi = false;
     int32_t mBulletId = 0, mCount = 0;
     float mZhenQiCd = 0;
 };
@@ -126,7 +128,7 @@ SkillBinding<Skill_XuanLongXu> xuanLongXu(EHeroSkillType::XuanLongXu, "Skill_Xua
 struct TuXiParams : SkillParams {
     float mInterval = 0, mTotalAngle = 0, mAttackAddMult = 0;
     int32_t mPierceCount = 1;
-    bool mBoom = false, mPenShe = false;
+    bool mBoom = false, mPenShe = false;  ///< `mPenShe`: two dragons
     void initFrom(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
 /// A dragon over the hero's shoulder that breathes where the hero faces. With an upgrade, two of them breathe to the left and
@@ -169,8 +171,9 @@ SkillBinding<Skill_XuanLongTuXi> xuanLongTuXi(EHeroSkillType::XuanLongTuXi, "Ski
 }, {FIELDS(Skill_XuanLongTuXi, mEffect)});
 
 struct JiParams : CountParams {
-    int32_t mTBuffId = 0;
-    bool mBoom = false, mSanChaJi = false, mTBullet = false;
+    int32_t mTBuffId = 0;    ///< the buff of the waves
+    bool mSanChaJi = false;  ///< a fan instead of all sides
+    bool mBoom = false, mTBullet = false;
     float mPerAngle = 0;
 };
 /// Waves of frost to all sides, or in a fan.

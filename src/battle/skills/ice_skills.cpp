@@ -1,4 +1,4 @@
-// The ice school.
+// The ice school: shards, needles, hail and whirlwinds.
 #include "battle/bullets/ice_bullets.h"
 #include "battle/bullets/types.h"
 #include "battle/skills/types.h"

@@ -59,14 +59,14 @@ SkillBinding<Skill_BingFengXueYu> bingFengXueYu(EHeroSkillType::BingFengXueYu, "
 }, {readOnlyList<&Skill_BingFengXueYu::mPosLst>("mPosLst")});
 
 struct JiSuParams : CountParams {
-    bool mZhuaShu1 = false, mZhuaShu2 = false;
+    bool mZhuaShu1 = false, mZhuaShu2 = false;  ///< stronger snowballs; they roll on after their round
     int32_t mZhuanShu2Lv = 0, mJuXueBulletId = 0, mIceCount = 0, mBuffBulletId = 0;
 };
 /// Snowballs that roll around the hero.
 struct Skill_JiShuXueTuan : HeroIceSkill {
     static constexpr BulletRule rollingRule{EBulletType::BulletRoundMove, Aim::AtPosition};
-    static constexpr BulletRule growingRule{EBulletType::BulletJiSuXueTuan, Aim::AtPosition};
-    static constexpr BulletRule bulletRules[]{rollingRule, rollingRule, growingRule, growingRule};
+    static constexpr BulletRule rollingOnRule{EBulletType::BulletJiSuXueTuan, Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{rollingRule, rollingRule, rollingOnRule, rollingOnRule};
     JiSuParams params;
     UpdateResult onUpdate(float) override {
         playAudio();
@@ -80,7 +80,7 @@ struct Skill_JiShuXueTuan : HeroIceSkill {
                 ball->mIceCount = params.mIceCount;
                 ball->mBuffBulletId = params.mBuffBulletId;
             }
-            // Only with the first ball.
+            // Only the first ball brings this bullet.
             ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = args.pos, .dir = facing()});
         });
         return UpdateResult::Finished;
@@ -97,7 +97,8 @@ SkillBinding<Skill_JiShuXueTuan> jiShuXueTuan(EHeroSkillType::JiSuXueTuan, {"Ski
 });
 
 struct TiaoZhuParams : SkillParams {
-    bool mZhuaShu1 = false, mZhuaShu2 = false, mCollision = false;
+    bool mZhuaShu1 = false, mZhuaShu2 = false;  ///< hits all corners at the start; scatters ice at each landing
+    bool mCollision = false;                    ///< also hits between the corners
     int32_t mPerCount = 1, mJuXueBulletId = 0;
     float mAreaMultValue = 1;
 };
@@ -146,7 +147,7 @@ struct Skill_TiaoZhuXueTuan : HeroIceSkill {
         burst<Bullet_XueLongYueYuan>(index, from);
         burst<Bullet_XueLongYueYuan>(index + 1, to);
         if (params.mCollision) fire(5, {.pos = from, .dir = normalise(to - from)});
-        ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = to, .dir = facing()});  // once
+        ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = to, .dir = facing()});  // only once
     }
     template <class Bullet = IBulletBase>
     void burst(int32_t index, Vec3 pos) const {

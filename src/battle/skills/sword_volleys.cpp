@@ -46,7 +46,8 @@ SkillBinding<Skill_FeiJian> feiJian(EHeroSkillType::FeiJianShu, "Skill_FeiJian",
 });
 
 struct LingYunParams : CountParams {
-    bool mXuanTing = false, mJianFan = false, mLockMonster = false, mJianFeng = false;
+    bool mXuanTing = false, mJianFan = false, mLockMonster = false;
+    bool mJianFeng = false;  ///< wider swords
 };
 /// Swords that fly in a random direction, or at the nearest monster. With upgrades they stop and burst, or come back.
 struct Skill_LingYunJianJue : CountedVolleys<HeroSwordSkill, LingYunParams> {
@@ -113,7 +114,9 @@ SkillBinding<Skill_ZiWeiJianJue> ziWeiJianJue(EHeroSkillType::ZiWeiJianJue, "Ski
 
 struct DaQianParams : SkillParams {
     float mInterval = 0, mAngleSpeedMult = 1;
-    bool mBoom = false, mFuXia = false, mPenYong = false;
+    bool mBoom = false;
+    bool mFuXia = false;    ///< the hero carries the box
+    bool mPenYong = false;  ///< swords also fall on the opposite side
     int32_t mBuffId = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };

@@ -123,7 +123,7 @@ SkillBinding<Skill_LeiTingYaoLing> leiTingYaoLing(EHeroSkillType::LeiTingYaoLing
 
 struct ShenXiaoParams : LightningPoolParams {
     int32_t mCount = 0, mAreaRatio = 0;
-    bool mArea = false, mZhuanShu = false;
+    bool mArea = false, mZhuanShu = false;  ///< some bolts hit a wide area; all bolts use the second bullet
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Bolts at random positions around the hero. With upgrades some hit a wide area, and some leave a pool of lightning.
@@ -149,7 +149,8 @@ SkillBinding<Skill_ShenXiaoLeiFa> shenXiaoLeiFa(EHeroSkillType::ShenXiaoLeiFa, "
 }, {}, LightningPoolFields);
 
 struct TianShanParams : CountParams {
-    bool mTianShanZhuanShu = false, mAddXuanBi = false;
+    bool mTianShanZhuanShu = false;  ///< a ring that moves to the hero
+    bool mAddXuanBi = false;         ///< stronger pillars
     float mLeiLanTimeAdd = 0, mAnimSpeed = 1;
 };
 /// Pillars of lightning around the hero. With an upgrade they form a ring and move to the hero.

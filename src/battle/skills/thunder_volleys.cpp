@@ -19,7 +19,7 @@ using enum ESkillAttrType;
 // ------------------------------------------------------------------ fixed number of volleys
 
 struct FeiHuoParams : CountParams {
-    bool mZhuanShu = false, mBoom = false;
+    bool mZhuanShu = false, mBoom = false;  ///< spirals instead of random paths; explosions
     float mScale = 1, mLeiLanTimeAdd = 0, mBoomValue = 0;
 };
 /// Balls that fly along random paths, one after the other; or all at once, in spirals around the hero.
@@ -129,6 +129,7 @@ struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoParams> {
         fireRing(bulletPos(bulletIndex()), mUnit->MoveDirect(), true);
         fireOtherRings();
     }
+    /// Each of the two upgrades has a bullet of its own. With both, the ring has the plain one.
     int32_t bulletIndex() const { return params.mZhuanShu1 == params.mZhuanShu2 ? 0 : params.mZhuanShu1 ? 1 : 2; }
     void fireRing(Vec3 pos, Vec3 direction, bool bindMajor) const {
         if (auto* ring = fire<Bullet_DangMoLeiHuan>(bulletIndex(), {.pos = pos, .dir = direction}))

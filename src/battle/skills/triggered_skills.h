@@ -32,7 +32,7 @@ struct Skill_QiongHuaXueJing : HeroIceSkill {
     void PlayEffect() override;
     void onBegin() override;
     UpdateResult onUpdate(float dt) override;
-    virtual void applySkill();
+    virtual void applySkill();  ///< adds the buff
 };
 /// When it ends, it also shortens the cooldowns of the hero's ice skills.
 struct Skill_ShuangHuaJing : Skill_QiongHuaXueJing {
