@@ -10,10 +10,10 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// Fires its bullet `times` times, once every `interval` seconds.
+/// Fires its bullet `times` times, once every `interval` seconds. Here, `mTime` counts the seconds since the last bullet.
 struct SkillNormal : MonsterCast {
     int32_t mAffectTimes = 0;
-    bool mAffected = false;  ///< has fired the last time
+    bool mAffected = false;  ///< has fired all its bullets
     void onBegin() override { BeginAffect(); }
     void BeginAffect() const {
         const auto effect = findRow<EffectConfig>(idAt(mCfg->effects, 0));
@@ -103,7 +103,8 @@ struct Skill_GuiQiPenTu : SingleAttack {
         fire(0, {.pos = bulletPos(0), .dir = mDirect});
     }
 };
-/// Breathes repeatedly. After each time and a pause, it turns by 90 degrees to a random side, where it shows a telegraph.
+/// Breathes repeatedly. After each breath, a telegraph shows the next direction: 90 degrees to a random side. The monster pauses
+/// and then turns there.
 struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
     Vec3 mNext;
     float mRotationTime = 0;

@@ -9,7 +9,7 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// Several dashes, each toward the hero's current position: it turns, gets a blade, dashes, and pauses.
+/// Several dashes, each toward the hero's current position: the monster turns, winds up, dashes with a blade, and pauses.
 struct SkillDaoGuangLianShan : MonsterCast {
     PooledRef<IBulletBase> mBullet;
     int32_t mTimes = 0, mIndex = 0;
@@ -20,25 +20,25 @@ struct SkillDaoGuangLianShan : MonsterCast {
     }
     UpdateResult onUpdate(float dt) override {
         if (mInterval >= 0) {
-            if ((mInterval -= dt) < 0) beginDash();
+            if ((mInterval -= dt) < 0) aimDash();
         } else {
             mTime -= dt;
             if (mDelay < 0)
                 mUnit->DashMove(mCfg->moveSpeed, dt);
             else if (windUpJustEnded(dt))
-                startCharge();
+                startDash();
             if (mTime <= 0) endDash();
         }
         return continueIf(mTimes > 0);
     }
-    void beginDash() {
+    void aimDash() {
         mUnit->SetRotation(directionTo(mUnit->Pos(), UnitMgr::GetInstance().mMajor->Pos()));
         windUp();
         mTime = mCfg->time;
         if (mIndex > 0) playOverAction();
         setDuration(showEffectOnCaster(mIndex), mDelay);
     }
-    void startCharge() {
+    void startDash() {
         ++mIndex;
         mBullet = fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
         if (mBullet) mBullet->ShowRender(*mUnit);

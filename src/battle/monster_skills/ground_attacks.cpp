@@ -195,7 +195,7 @@ struct Skill_ShiMingHongZhu : SingleAttack {
     }
 };
 
-/// Something runs along random lanes of a grid around the hero. The lanes are `radius` metres apart and `triggerDis` metres long.
+/// Bullets fly along random lanes of a grid around the hero. The lanes are `radius` metres apart and `triggerDis` metres long.
 struct Skill_HenChongZhiZhuang : MonsterCast {
     static constexpr float MaxOffset = 10;  ///< largest distance of a lane from the hero, m
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "battle/monster_skills/monster_skill.h"
 
-// Base of the casts of monsters. The classes below it are the sequences that most of them share.
-
+/// Base of all casts of monsters, with the functions that they share. Other code only needs `MonsterSkillBase`. The classes below
+/// add the usual sequences.
 class MonsterCast : public MonsterSkillBase {
    protected:
     /// Shows the first effect at the monster's feet as a telegraph, for the duration of the wind-up.

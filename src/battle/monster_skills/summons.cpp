@@ -77,7 +77,7 @@ struct Skill_JingLingGuiHuo : TimedAttack {
     void onEnd() override { playOverAction(); }
 };
 
-/// Leaves something at the monster's feet that heals the hero.
+/// Leaves mist at the monster's feet, which heals the hero.
 struct Skill_LvWuAddHp : MonsterCast {
     void onBegin() override {
         playAudio();

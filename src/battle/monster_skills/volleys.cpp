@@ -89,7 +89,7 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
         mTime -= dt;
         if (intervalElapsed(mInterval, dt, mCfg->interval)) {
             playAudio();
-            mStartAngle += mCfg->angle;
+            mStartAngle += mCfg->angle;  // in radians, unlike that of other casts
             for (const Vec3 pos : mPosLst) fireRing(0, pos, wholeDegreeStep(mCfg->times), mStartAngle);
         }
         return continueIf(mTime > 0);

@@ -30,7 +30,7 @@ struct TurningBeam : MonsterCast {
     void onEnd() override { playOverAction(); }
 };
 
-/// A laser that follows the hero at a limited speed, and hits while it touches the hero.
+/// A beam that follows the hero at a limited speed, and hits while it touches the hero.
 struct SkillSheXian : TurningBeam {
     static constexpr BulletRule bulletRules[]{Aim::AtUnit};
     bool rayTargeted = false;
