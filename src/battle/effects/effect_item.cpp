@@ -10,26 +10,26 @@
 #include "platform/scene/effect.h"
 
 void EffectItem::onAwake() {
-    mTimeline = object().getInChildren<Effect>();
-    if (totalTime == 0) totalTime = mTimeline ? mTimeline->time : 0.5f;
+    mClock = object().getInChildren<Effect>();
+    if (totalTime == 0) totalTime = mClock ? mClock->time : 0.5f;
     mTemplateTime = totalTime;
-    mTemplateLoops = loop = loop || (mTimeline && mTimeline->loops);
+    mTemplateLoops = loop = loop || (mClock && mClock->loops);
 }
 
 /// Resets what the last user of the pooled object changed.
 void EffectItem::onEnable() {
     mPause = false;
     SetAnimSpeed(1);
-    if (mTimeline) {
-        loop = mTimeline->loops = mTemplateLoops;
-        totalTime = mTimeline->time = mTemplateTime;
+    if (mClock) {
+        loop = mClock->loops = mTemplateLoops;
+        totalTime = mClock->time = mTemplateTime;
     }
     time = totalTime;
 }
 
 void EffectItem::SetTime(float newTime) {
     totalTime = time = newTime;
-    if (mTimeline) mTimeline->time = newTime;
+    if (mClock) mClock->time = newTime;
 }
 void EffectItem::Pause() {
     mPause = true;
@@ -60,8 +60,8 @@ void EffectAnimatorItem::ReleaseNoAnim() {
 void EffectAnimatorItem::SetAnimSpeed(float speed) {
     if (mAnimator)
         mAnimator->speed = speed;
-    else if (mTimeline && speed > 0)
-        mTimeline->time = 1 / speed;
+    else if (mClock && speed > 0)
+        mClock->time = 1 / speed;
 }
 void EffectAnimatorItem::SetInteger(const std::string& name, int32_t value) {
     if (mAnimator) mAnimator->set(parameterId(name), static_cast<float>(value));

@@ -38,7 +38,7 @@ class EffectItem : public PrefabNode {
     void update() override;
 
    protected:
-    Ref<Effect> mTimeline;
+    Ref<Effect> mClock;  ///< null without an effect, or after a script has destroyed it
 
    private:
     float mTemplateTime = 0;
@@ -50,7 +50,7 @@ class EffectAnimatorItem : public EffectItem {
    public:
     Ref<Animator> mAnimator;
     bool mHaveEndAnim = false;
-    std::function<void()> mReleaseCallBack;  ///< called once, after the object has returned to its pool
+    std::function<void()> mReleaseCallBack;  ///< called once, when the effect has ended
 
     void Release() override;
     void ReleaseByAnimator() override { ReleaseNoAnim(); }

@@ -31,9 +31,9 @@ SceneObject* EffectMgr::Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg
     return playEffectSound(effect, cfg);
 }
 
-SceneObject* EffectMgr::Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 rotation, Vec3 size) {
+SceneObject* EffectMgr::Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 direction, Vec3 size) {
     SceneObject* const effect = createEffect(parent, cfg, pos, size);
-    if (effect) effect->transform().setRotation(Quat::lookRotation(rotation));
+    if (effect) effect->transform().setRotation(Quat::lookRotation(direction));
     return playEffectSound(effect, cfg);
 }
 

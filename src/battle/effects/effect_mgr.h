@@ -12,11 +12,11 @@ class Model;
 /// Creates visual effects.
 class EffectMgr : public SingletonBase<EffectMgr> {
    public:
-    /// Creates an effect below `parent`. `rotation` is the angle about the vertical axis in radians. Returns
-    /// null without a row or a model.
+    /// Creates an effect as a child of `parent`. `rotation` is the angle about the vertical axis in radians. Returns null without
+    /// a row or a model.
     SceneObject* Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, float rotation, Vec3 size);
-    /// Creates an effect that faces `rotation`, a direction in world space.
-    SceneObject* Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 rotation, Vec3 size);
+    /// Creates an effect that faces a direction in world space.
+    SceneObject* Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 direction, Vec3 size);
     /// Creates an effect in the UI: `wrapper` shows it and fills `parent`. Returns null without a row or a model, or if
     /// the effect has no `EffectUIItem`.
     EffectUIItem* AddUIEffect(ui::Group& parent, ui::Model& wrapper, int32_t id);
