@@ -1,8 +1,8 @@
 #pragma once
 #include "config/config_table.h"
 
-// Parses the cells of tables, independent of the system's locale. An invalid cell throws a FormatError whose text
-// continues the sentence `"12a" ...`.
+// Parses the cells of tables, independent of the system's locale. An invalid cell throws a FormatError such as "is not an
+// integer": the caller puts the cell in front of this text.
 
 void parseCell(std::string_view cell, column::Int& into);    ///< 0 for an empty cell; ignores surrounding blanks
 void parseCell(std::string_view cell, column::Long& into);   ///< like Int

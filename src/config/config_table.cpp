@@ -133,8 +133,8 @@ void ConfigBase::load(std::string_view text) {
         });
         addRow(std::span(cells).first(count));
     };
-    const auto lineCount = static_cast<size_t>(std::ranges::count(text, '\n'));
-    addRows(std::max(lineCount, size_t{2}) - 2, [&] {  // at most: the first three lines are not rows
+    const auto lineBreaks = static_cast<size_t>(std::ranges::count(text, '\n'));
+    addRows(std::max(lineBreaks, size_t{2}) - 2, [&] {  // at most: one line more than line breaks, of which three are not rows
         for (int number = 0; !text.empty(); ++number) {
             const std::string_view line = text.substr(0, text.find('\n'));
             text.remove_prefix(std::min(line.size() + 1, text.size()));
@@ -188,7 +188,7 @@ static const FieldType rowsField{
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"  // g++ supports offsetof for classes with a base class
 static ClassBinding<ConfigItem> item("ConfigItem", {{"ToString", &ConfigItem::ToString}});
 static ClassBinding<ConfigBase> base("ConfigBase", {
-    {"fileName", property(&ConfigBase::fileName, +[](ConfigBase&, const std::string&) {})},
+    {"fileName", property(&ConfigBase::fileName, +[](ConfigBase&, const std::string&) {})},  // assigning it has no effect
     {"Clear", &ConfigBase::Clear},
     {"InitData", &ConfigBase::InitData},
     {"mCfgDict", rowsField, offsetof(ConfigBase, mCfgDict)},

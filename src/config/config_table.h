@@ -22,7 +22,7 @@ class JsonList {
     explicit JsonList(std::string text) : mData(std::move(text)) {}  ///< must be a valid JSON list
 
     const Value::List& list() const;
-    explicit operator bool() const { return mData != decltype(mData)(); }
+    explicit operator bool() const { return mData != decltype(mData)(); }  ///< false if the row has no cell for the list
     Args& operator*() const { return *list(); }
     Args* operator->() const { return list().get(); }
 
@@ -49,7 +49,7 @@ struct ColumnType {
     const std::type_info* type;                            ///< type of the row's member
     void (*read)(std::string_view cell, void* field);      ///< throws a FormatError, see cell_parser.h
     void (*print)(const void* field, std::string& into);
-    const FieldType* field;
+    const FieldType* scriptType;                           ///< how scripts read and write the member
 };
 /// A column: its name in the file, and the member of the row that has its value.
 struct Column {
@@ -76,7 +76,8 @@ class ConfigItem : public Object {
 /// Rows as maps from column name to cell text, as scripts pass them.
 using ConfigRows = std::vector<std::shared_ptr<ValueMap>>;
 
-/// The rows of a table by id, in the order of the file. Uses a vector, which halves the time of a look-up.
+/// The rows of a table by id, in the order of the file. A vector instead of the map's usual deque halves the time of a
+/// look-up.
 using Rows = tsl::ordered_map<int32_t, std::shared_ptr<ConfigItem>, std::hash<int32_t>, std::equal_to<int32_t>,
                               std::allocator<std::pair<int32_t, std::shared_ptr<ConfigItem>>>,
                               std::vector<std::pair<int32_t, std::shared_ptr<ConfigItem>>>>;
@@ -119,9 +120,9 @@ class ConfigBase : public Object {
     void Clear() { mCfgDict.clear(); }
     /// Adds rows. An invalid cell throws a FormatError that names table, row, column and cell; the rows before it stay.
     void InitData(const ConfigRows& rows);
-    /// Adds the rows of a file; throws like `InitData`. Line 1 has the column names, lines 2 and 3 are skipped, each
-    /// further line is a row with tabs between the cells. Cells are not trimmed; empty lines and cells beyond the last
-    /// column are ignored.
+    /// Adds the rows of a file; throws like `InitData`. Line 1 has the column names; lines 2 and 3, types and explanations
+    /// for readers, are skipped; each further line is a row with tabs between the cells. Cells are not trimmed; empty lines
+    /// and cells beyond the last column are ignored.
     void load(std::string_view text);
 
    protected:

@@ -5,8 +5,8 @@
 #include "foundation/singleton.h"
 
 namespace Dfa {
-/// The profanity filter for texts that players enter. The comparison is exact: upper and lower case or full-width
-/// letters are different characters.
+/// The profanity filter for texts that players enter, named after the automaton (DFA) that many such filters use. The
+/// comparison is exact: upper and lower case or full-width letters are different characters.
 class DfaHelper : public SingletonBase<DfaHelper> {
    public:
     /// Loads the list of forbidden words. If the file is missing, nothing is forbidden.

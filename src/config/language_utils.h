@@ -15,7 +15,7 @@ struct LanguageUtils : Object {
     /// `LanguageChanged`. If the file of texts is missing, only the font changes.
     static void LoadLanguageConfig(bool change);
     static std::string FontName();  ///< font of the current language
-    static std::optional<std::string> loadXmlConfig(const std::string& fileName);
+    static std::optional<std::string> loadXmlConfig(const std::string& fileName);  ///< `readConfigFile` for scripts
     /// Switches to another language and stores it for the next start.
     static void ChangeLanguage(int32_t type);
     /// Returns the stored language, or that of the device if the player has not chosen one.

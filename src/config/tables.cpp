@@ -88,19 +88,20 @@ void ConfigRes::CreateConfigRes() {
 #undef TABLE
 }
 
-// Registers the script bindings of tables and rows. Templates for 136 classes would take the compiler a minute.
+// The next functions register the script bindings of tables and rows. A `ClassBinding` for each of the 136 classes would take
+// the compiler a minute.
 static void defineClass(Class& type, const char* name, const std::type_info& id, const Class& base,
                         std::unique_ptr<Object> (*make)()) {
     type.name = name;
     type.type = id;
     type.base = &base;
     registerBinding(type);
-    type.make = make;  // a second table is harmless, unlike other singletons
+    type.make = make;  // cleared by `registerBinding` as for all singletons, but a second instance of a table is harmless
 }
 static void defineRow(Class& type, const char* name, const std::type_info& id, std::span<const Column> columns,
                       std::unique_ptr<Object> (*make)()) {
     for (const Column& column : columns)
-        type.members.emplace_back(column.name, *column.type->field, static_cast<ptrdiff_t>(column.offset));
+        type.members.emplace_back(column.name, *column.type->scriptType, static_cast<ptrdiff_t>(column.offset));
     defineClass(type, name, id, classOf<ConfigItem>(), make);
 }
 static void defineTable(Class& type, const char* name, const std::type_info& id, ConfigBase& (*instance)(),

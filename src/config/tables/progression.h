@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// Progression of heroes between battles: levels, experience and acupoints.
+// Progression of heroes between battles: levels and their minigames, experience and acupoints.
 
 #define LevelNameConfig_COLUMNS(C) C(Int, id) C(Int, minLevel) C(Int, midLevel) C(Int, maxLevel) C(Int, maxLevelIcon) \
     C(Ints, effect)

@@ -1,7 +1,8 @@
 #pragma once
 #include "config/config_table.h"
 
-// Purchases, stores, raffles, and the rewards for signing in and for new players.
+// Purchases, stores, stamina (`PowerConfig`), raffles (`NormalConfig`, `UpConfig`, `StepConfig`), and the rewards for signing
+// in and for new players.
 
 #define PayConfig_COLUMNS(C) C(Int, id) C(Int, type) C(Int, pay) C(Float, payDollar) C(Int, isShouldReport)
 CONFIG_TABLE(PayConfig, PayCfgItem)
