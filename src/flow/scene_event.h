@@ -1,7 +1,8 @@
 #pragma once
 #include <cstdint>
 
-/// Requests to the current scene, sent by `SceneMgr::SendMsg`. Scripts use the same names, so the numbers are fixed.
+/// The requests that `SceneMgr::SendMsg` takes. A few of them change the scene; the current scene gets all others. Scripts use
+/// the same names, so the numbers are fixed.
 #define SCENE_EVENTS(X) \
     X(None, 0) X(NickName, 1) X(EnterLobby, 2) X(EnterLoad, 3) X(EnterBattle, 4) X(EnterLogin, 5) \
     X(EnterMatch, 6) X(OpenLobbyScene, 7) X(BeginHotUpdate, 8) X(HotUpdateOver, 9) X(HotUpdateFail, 10) \
@@ -31,5 +32,5 @@ enum class ESceneEvent : int32_t {
 #undef X
 };
 
-/// The states of `SceneMgr`. `MATCH` has no scene.
+/// The states of `SceneMgr`. `MATCH` has no scene: switching to it only logs an error.
 enum class ESCENESTATE : int32_t { NONE = 0, LOAD = 1, LOBBY = 2, BATTLE = 3, LOGIN = 4, MATCH = 5 };

@@ -25,9 +25,9 @@ class SceneMgr : public SingletonBase<SceneMgr> {
     /// Set by the module `scenes`, which this one must not include.
     struct Callbacks {
         std::function<std::map<ESCENESTATE, std::shared_ptr<SceneBase>>()> makeScenes;
-        std::function<void(SceneMgr&)> regNetNotifys;
+        std::function<void(SceneMgr&)> regNetNotifys;           ///< adds the message handlers that work in every scene
         std::function<void(ESceneEvent, const Args&)> onEvent;  ///< called after the current scene, in every state
-        std::function<void()> onRefresh;
+        std::function<void()> onRefresh;                        ///< called after `onRefresh` of the current scene
     };
     static Callbacks& callbacks();
 

@@ -58,7 +58,7 @@ bool NetManager::IsOpen(SocketType type) const {
     return socket && socket->IsOpen();
 }
 
-/// Sessions measure time in frames of a fixed length.
+/// Counts each frame as one fixed step, whatever its real length: the intervals of sessions are shorter at high frame rates.
 void NetManager::update() {
     for (size_t i = mSockets.size(); i-- > 0;) {
         if (i >= mSockets.size()) continue;  // a message handler may have closed sessions
@@ -88,7 +88,7 @@ static ClassBinding<NetManager, Component> netManager("NetManager", {
          self.SendMsg(id, body.value_or(""));
      })},
     {"OnMsg", method([](NetManager& self, SocketType type, SocketTcp::MsgCallback receiver) {
-         // Scripts pass a socket type, or any message id for the main session.
+         // Scripts can pass a message id instead of a socket type. It means the main session.
          type > SocketType::UDP ? self.OnMsg(std::move(receiver)) : self.OnMsg(type, std::move(receiver));
      })},
     {"UnMsg", method([](NetManager& self, std::optional<SocketType> type) { type ? self.UnMsg(*type) : self.UnMsg(); })},

@@ -14,5 +14,6 @@ struct InterfaceAddress {
     bool isUp;
     std::string ipv4;
 };
-/// Returns the last address of a Wi-Fi interface that is up or of any Ethernet interface, or an empty string.
+/// Returns the last address of a Wi-Fi interface that is up, or of an Ethernet interface in any state. Empty if there is
+/// none.
 std::string chooseAddress(const std::vector<InterfaceAddress>& addresses);

@@ -49,7 +49,7 @@ class Router : public Singleton<Router> {
 
    private:
     SocketType mSocketType = SocketType::TCP;
-    std::unordered_map<uint16_t, Listeners<const std::string&>> mHander;
+    std::unordered_map<uint16_t, Listeners<const std::string&>> mHander;  // listeners by message id
     LuaCallback mLuaCallBack;
-    std::set<uint16_t> mLuaHander;
+    std::set<uint16_t> mLuaHander;  // message ids that `mLuaCallBack` receives
 };

@@ -54,7 +54,7 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
     Tcp::Endpoint mServer;
     std::shared_ptr<Tcp::TcpClient> mSocket;
     ReceiveQueue mReceiveLst;
-    std::atomic<int> netHeartNum = 0;  // unanswered heartbeats
+    std::atomic<int> netHeartNum = 0;  // number of unanswered heartbeats
     int64_t mHeartbeatsSent = 0, mHeartbeatsAnswered = 0;  // in the whole session; answered: the reply was delivered
 
     mutable std::mutex mLock;  // protects the next three members, so that state and events stay consistent
@@ -64,8 +64,8 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
 
     float time = 0;            // seconds since the last heartbeat
     float mReConnectTime = 0;  // seconds since the connection was lost
-    int mReConnectTimes = 0;
-    bool mInClosed = false;  // the connection was lost and `updateReconnect` has not reacted yet
+    int mReConnectTimes = 0;   // number of automatic reconnections since `HandleReConnect`
+    bool mInClosed = false;    // the connection was lost and `updateReconnect` has not reacted yet
     bool mHasGivenUp = false;
     bool mDestroyed = false;
 };

@@ -95,7 +95,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
     void open() {
         mTimer.cancel();
-        std::error_code ignored;  // both always work on an open socket
+        std::error_code ignored;  // setting these two options cannot fail on an open socket
         mSocket.set_option(asio::ip::tcp::no_delay(true), ignored);
         mSocket.non_blocking(true, ignored);
         mState = TcpState::CONNECTED;
