@@ -7,7 +7,7 @@ class UI_BlurFilter : public ui::Filter, public std::enable_shared_from_this<UI_
     float blurSize = 1;  ///< below 0.01 the element is drawn without blur
     ui::Element* target() const { return mTarget.get(); }
     void setTarget(ui::Element* target);  ///< removes the filter from its previous target
-    void Update() {}
+    void Update() {}  ///< does nothing; for scripts
     void RemoveSelf();
     void Dispose() { RemoveSelf(); }
     void DestroyImmediate() { RemoveSelf(); }

@@ -51,12 +51,13 @@ static int64_t keyOf(ui::Element* go) { return static_cast<int64_t>(Ref<ui::Elem
 void FguiAdapter::AdaptSingle(ui::Element* go) {
     const auto found = mRegisterMap.find(keyOf(go));
     if (found == mRegisterMap.end()) return;
-    const std::shared_ptr<RegisterInfo> info = found->second;  // lists call scripts when their size changes
+    const std::shared_ptr<RegisterInfo> info = found->second;  // a copy: a resized list calls scripts, which may unregister it
     adapt(*info);
 }
 
 void FguiAdapter::ForceAdaptAll() {
-    for (const auto& [key, info] : OrderedMap<int64_t, std::shared_ptr<RegisterInfo>>(mRegisterMap)) {  // a copy for the same reason
+    const OrderedMap<int64_t, std::shared_ptr<RegisterInfo>> elements = mRegisterMap;  // a copy for the same reason
+    for (const auto& [key, info] : elements) {
         if (info->go && !info->go->disposed())
             adapt(*info);
         else
@@ -68,7 +69,7 @@ void FguiAdapter::lateUpdate() {
     const bool isResized = device().screenWidth != mLastWidth || device().screenHeight != mLastHeight;
     mLastWidth = device().screenWidth;
     mLastHeight = device().screenHeight;
-    if (std::exchange(mUsingGlobalType, globalAdaptedType) != globalAdaptedType || isResized) ForceAdaptAll();
+    if (std::exchange(mLastGlobalType, globalAdaptedType) != globalAdaptedType || isResized) ForceAdaptAll();
     for (const int64_t key : std::exchange(mRemoveList, {})) mRegisterMap.erase(key);
     Count = static_cast<int32_t>(mRegisterMap.size());
 }
@@ -127,7 +128,8 @@ void FguiAdapter::onAwake() {
         takeStateFrom(*earlier);
         return;
     }
-    if (object().name != ObjectName) logWarning("FguiAdapter should be on an object of its own, not on \"" + object().name + "\"");
+    if (object().name != ObjectName)
+        logWarning("FguiAdapter should be on an object of its own, not on \"" + object().name + "\"");
     mLastWidth = device().screenWidth;
     mLastHeight = device().screenHeight;
 }
@@ -140,7 +142,7 @@ void FguiAdapter::takeStateFrom(FguiAdapter& earlier) {
     mRegisterMap = std::exchange(earlier.mRegisterMap, {});
     mRemoveList = std::exchange(earlier.mRemoveList, {});
     globalAdaptedType = earlier.globalAdaptedType;
-    mUsingGlobalType = earlier.mUsingGlobalType;
+    mLastGlobalType = earlier.mLastGlobalType;
     mInstCounter = earlier.mInstCounter;
     mLastWidth = earlier.mLastWidth;
     mLastHeight = earlier.mLastHeight;

@@ -11,8 +11,8 @@ enum class AdaptedType { None, RelationFullScreen, ScaleFullScreen, Center };
 /// A registered UI element with its original position, size and scale.
 struct RegisterInfo : Object {
     std::string name;
-    int32_t instId = 0;
-    int64_t hc = 0;  ///< unique id of the element
+    int32_t instId = 0;  ///< number of the registration, part of the default name
+    int64_t hc = 0;      ///< unique id of the element
     AdaptedType adaptedType = AdaptedType::Center;
     bool useGlobalAdaptedType = true;
     float sx = 0, sy = 0, sw = 0, sh = 0, ssw = 1, ssh = 1;  ///< original position, size and scale
@@ -50,7 +50,7 @@ class FguiAdapter : public Component {
     OrderedMap<int64_t, std::shared_ptr<RegisterInfo>> mRegisterMap;
     std::vector<int64_t> mRemoveList;
     int32_t mInstCounter = 0;
-    AdaptedType mUsingGlobalType = AdaptedType::Center;
+    AdaptedType mLastGlobalType = AdaptedType::Center;
     int mLastWidth = 0, mLastHeight = 0;
 };
 

@@ -44,6 +44,7 @@ void LuaBehaviour::onAwake() {
     if (constructor.isNull()) return;
     const Args results = callFunction(constructor.as<ScriptValue>(), {&object(), this});
     if (!results.empty() && !results[0].isNull()) mLuaObject = results[0].as<ScriptValue>();
+    // The usual case: the constructor returns the table that it has passed to `SetLuaTable`.
     if (mLuaTable && mLuaTable == mLuaObject) Log::d("Equals------");
 }
 

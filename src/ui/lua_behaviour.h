@@ -24,16 +24,16 @@ enum class ComponentType : int32_t {
     COMPONENT_TYPES(X)
 #undef X
 };
-/// An entry of a component list: the name of the field that is set in the script's table, and its value.
+/// An entry of a component list: the name of the field that is set in the script's table, and the component in it.
 struct ComponentData : Object {
     std::string name;
     ComponentType type = ComponentType::SceneObject;
-    Ref<::SceneObject> component;
+    Ref<::SceneObject> component;  ///< the object that has the component
 };
 using ComponentDataList = std::vector<std::shared_ptr<ComponentData>>;
 
 /// Sets a field of `table` for each entry of the list: nil if the object has no such component. A later entry replaces an
-/// earlier one of the same name.
+/// earlier one of the same name. Entries of the types `RawImage` and `ImageExt` set no field.
 void bindComponents(const ComponentDataList& list, const ScriptValue& table);
 
 /// A component whose behaviour is a script. For the module `logic.pet` it creates a script object by the global function

@@ -12,7 +12,8 @@ struct LuaUtil : Object {
 
     /// Calls func(t, {args}), or func(args...) if `t` is null.
     static void callFuncForVoid(const ScriptValue& func, const ScriptValue& t, std::optional<Args> args = {});
-    /// Calls func(t, {args}) and returns the first result if it is a table. Calls func() and returns null without both.
+    /// Calls func(t, {args}) and returns the first result if it is a table. If both `t` and `args` are missing, calls func()
+    /// and returns null.
     static ScriptValue callFuncForTable(const ScriptValue& func, const ScriptValue& t, std::optional<Args> args);
     static ScriptValue CreateLuaTable();
     /// The account name of the last sign-in, kept across restarts. Stored with the secrets, because the name alone is

@@ -57,10 +57,10 @@ ViewBase* UIManager::OpenUI(EUITYPE type, const Args& datas) {
     return view;
 }
 
-void UIManager::OpenLoadUI(const std::shared_ptr<Asset>& view) {
-    const auto* prefab = dynamic_cast<const Template*>(view.get());
-    if (!prefab) return;
-    SceneObject& object = prefab->instantiate();
+void UIManager::OpenLoadUI(const std::shared_ptr<Asset>& viewTemplate) {
+    const auto* source = dynamic_cast<const Template*>(viewTemplate.get());
+    if (!source) return;
+    SceneObject& object = source->instantiate();
     auto* loadView = object.get<ViewBase>();
     if (!loadView) return object.destroy();
     push(*loadView, UIConfigs::GetUIConfig(EUITYPE::LOAD));

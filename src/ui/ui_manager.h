@@ -4,8 +4,8 @@
 #include "platform/scene/renderables.h"
 #include "ui/view_base.h"
 
-/// Manages the stack of views, with the current one on top. Its coroutines survive scene changes. The instance is
-/// created on first use and exists until the program ends.
+/// Manages the stack of views. The current view is on top, or below a load view. Coroutines of the manager survive scene
+/// changes. The instance is created on first use and exists until the program ends.
 class UIManager : public SingletonScriptBehaviour<UIManager> {
    public:
     ViewBase* curUI() const { return mCurUI.get(); }
@@ -14,7 +14,7 @@ class UIManager : public SingletonScriptBehaviour<UIManager> {
     /// there is no such view.
     ViewBase* OpenUI(EUITYPE type, const Args& datas = {});
     /// Creates the load view from a template. The current view stays current.
-    void OpenLoadUI(const std::shared_ptr<Asset>& view);
+    void OpenLoadUI(const std::shared_ptr<Asset>& viewTemplate);
     ViewBase* GetUI(EUITYPE type) const;  ///< the lowest of this type, or null
     template <class T>
     T* GetUI(EUITYPE type) const {

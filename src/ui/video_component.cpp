@@ -14,7 +14,7 @@ VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
         Log::e("视频资源为空 id=", id);
         return nullptr;
     }
-    if (!obj) throw ArgumentNullError("the UI component must not be null");
+    if (!obj) throw ArgumentNullError("the UI element must not be null");
     SceneObject& holder = obj->sceneObject();
     VideoComponent* video = holder.get<VideoComponent>();
     if (!video) video = &holder.add<VideoComponent>();
@@ -100,7 +100,8 @@ void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
     mVideoPlayer->audio = mAudioSource;
     if (const AudioManager* sounds = AudioManager::TryGetInstance())
         mVideoPlayer->volume = sounds->mCanPlayBack ? sounds->mBgmVolume : 0;
-    mVideoPlayer->onEnd = [previous = mVideoPlayer->onEnd, player = mVideoPlayer] {  // each `start` adds a `VideoOver`
+    // Keeps the previous callback: at the end `VideoOver` is raised once for each video that was started in this player.
+    mVideoPlayer->onEnd = [previous = mVideoPlayer->onEnd, player = mVideoPlayer] {
         if (previous) previous();
         if (player) player->Stop();
         NotifyMgr::GetInstance().SendMsg(GameEvent::VideoOver);

@@ -4,7 +4,7 @@
 #include "platform/system/web_request.h"
 #include "platform/coroutine.h"
 
-/// Plays a video in a UI component: its child "video" shows the frames, the current music source plays the sound.
+/// Plays a video in a UI element: its child "video" shows the frames, the current music source plays the sound.
 /// Raises `VideoLoadFinish` when a video from the web or from a file starts, and `VideoOver` when a video ends or
 /// cannot be played.
 class VideoComponent : public Component {

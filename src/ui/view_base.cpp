@@ -50,7 +50,7 @@ void ViewBase::OnUIEnable() { transform().setAsLastSibling(); }
 void ViewBase::regNotify(GameEvent msgId, std::function<void(const Args&)> callback) {
     if (std::ranges::find(mEvents, msgId) != mEvents.end()) return;
     mEvents.push_back(msgId);
-    NotifyMgr::GetInstance().OnMsg(msgId, std::move(callback), this, false);
+    NotifyMgr::GetInstance().OnMsg(msgId, std::move(callback), this);
 }
 
 void ViewBase::unRegNotifies() {

@@ -14,9 +14,9 @@ enum class EUILAYER { MAIN, TOOL, NOTICE };
 /// How views of one type are created, and in which layer.
 struct SViewCfg : Object {
     EUITYPE type = EUITYPE::LOAD;
-    std::string bundle, assetPath;
-    int32_t modelId = 0;  ///< id of the template in `ModelConfig`
-    bool pool = false;    ///< returns a closed view to its pool instead of destroying it
+    std::string bundle, assetPath;  ///< unused by the C++ code, accessed by scripts
+    int32_t modelId = 0;            ///< id of the template in `ModelConfig`; 0 until a script sets it
+    bool pool = false;              ///< returns a closed view to its pool instead of destroying it
     EUILAYER layer = EUILAYER::MAIN;
 };
 struct UIConfigs : Object {
