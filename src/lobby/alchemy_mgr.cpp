@@ -36,10 +36,11 @@ std::shared_ptr<FurnaceLvCfgItem> AlchemyFurnace::GetFurnaceLvCfg(int32_t lv) co
     return nullptr;
 }
 
-static bool isDungeonUnlocked(int32_t dungeon) {
+/// Returns whether the player has cleared the dungeon that a recipe or furnace requires, if any.
+static bool isDungeonCleared(int32_t dungeon) {
     return dungeon <= 0 || PlayerDataMgr::GetInstance().CheckDungeonUnlock(dungeon);
 }
-bool AlchemyFurnace::CheckUnlock() const { return mCfg && isDungeonUnlocked(mCfg->dungeon); }
+bool AlchemyFurnace::CheckUnlock() const { return mCfg && isDungeonCleared(mCfg->dungeon); }
 
 void AlchemyMgr::onCreate() {
     for (const auto& [id, row] : AlchemyConfig::GetInstance().mCfgDict) mAlchemys[id]->InitData(id);
@@ -59,7 +60,7 @@ std::shared_ptr<AlchemyFurnace> AlchemyMgr::GetFurnace(int32_t key) const { retu
 
 AlchemyMgr::Alchemys AlchemyMgr::GetAlchemys() const {
     return filterRecords(
-        mAlchemys, [](const AlchemyData& recipe) { return recipe.mCfg && isDungeonUnlocked(recipe.mCfg->dungeon); });
+        mAlchemys, [](const AlchemyData& recipe) { return recipe.mCfg && isDungeonCleared(recipe.mCfg->dungeon); });
 }
 
 AlchemyMgr::Alchemys AlchemyMgr::GetAlchemysByType(int32_t type) const {

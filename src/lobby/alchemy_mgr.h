@@ -20,7 +20,7 @@ struct AlchemyData : Object {
     int32_t mNum = 0;                         // used by scripts only
 
     void InitData(int32_t id);
-    void Update() {}
+    void Update() {}  ///< does nothing; for scripts
 };
 
 /// A furnace and its level.
@@ -49,14 +49,14 @@ class AlchemyMgr : public SingletonBase<AlchemyMgr> {
     void UpdateFurnace(int32_t id, int32_t lv);
     /// Returns a furnace or null. `key` is the id of the furnace minus 1.
     std::shared_ptr<AlchemyFurnace> GetFurnace(int32_t key) const;
-    Alchemys GetAlchemys() const;  ///< recipes whose dungeon is unlocked
-    Alchemys GetAlchemysByType(int32_t type) const;
+    Alchemys GetAlchemys() const;                    ///< recipes whose dungeon is cleared
+    Alchemys GetAlchemysByType(int32_t type) const;  ///< of these, the recipes for items of this type
     /// Sorts `list` itself by id and returns it.
     NonNullPtr<Alchemys> SortAlchmey(const NonNullPtr<Alchemys>& list, bool isReverse) const;
-    std::vector<int32_t> GetUnlockFurnacesWeight() const;
-    int32_t GetDoublePercent() const;
-    float GetManaCostPercet() const;
-    int32_t GetCostDown() const;  ///< sum of all furnaces, including locked ones
+    std::vector<int32_t> GetUnlockFurnacesWeight() const;  ///< weights of the five qualities, summed over unlocked furnaces
+    int32_t GetDoublePercent() const;                      ///< probability of a double yield, in percent
+    float GetManaCostPercet() const;                       ///< discount that furnace 2 gives if unlocked, in percent
+    int32_t GetCostDown() const;                           ///< sum of the discounts of all furnaces, including locked ones
     int32_t FurnaceMaxNum() const { return static_cast<int32_t>(mAlchemyFurnaces.size()); }
 
    protected:

@@ -109,10 +109,11 @@ int32_t DrugRole::GetTotalBuff() const {
 bool DrugRole::CheckPropertyDrugs() const {
     const auto hero = PlayerDataMgr::GetInstance().GetHero(mId);
     if (!hero) return false;
-    const int32_t stage = toInt(std::floor(static_cast<float>(int64_t{hero->mLv} - 1) / 36.0f));
+    constexpr float LevelsPerTier = 36;
+    const int32_t tier = toInt(std::floor(static_cast<float>(int64_t{hero->mLv} - 1) / LevelsPerTier));
     for (const auto& [id, row] : DrugConfig::GetInstance().mCfgDict) {
         const auto& drug = static_cast<const DrugCfgItem&>(*row);
-        if (drug.costState > stage || drug.type != 1) continue;
+        if (drug.costState > tier || drug.type != 1) continue;  // type 1: a permanent effect
         const auto taken = mDrugCount.find(id);
         if (taken != mDrugCount.end() && taken->second >= drug.useMax) continue;
         if (GoodDataMgr::GetInstance().GetGoodNum(id) > 0) return true;

@@ -39,7 +39,7 @@ class DrugRole : public Object {
     using Buffs = std::vector<NonNullPtr<DrugBuff>>;
 
     int32_t mId = 0;  ///< id of the hero
-    int32_t mExpPool = 0, mBaseExpPool = 0;
+    int32_t mExpPool = 0, mBaseExpPool = 0;       ///< experience to claim: from pills; gained over time without them
     int32_t mNum = 0;                             // used by scripts only
     NullableRecordPtr<AlchemyCfgItem> mCfg;       // used by scripts only
     NullableRecordPtr<ItemCfgItem> mItemCfg;      // used by scripts only
@@ -52,7 +52,7 @@ class DrugRole : public Object {
     int32_t HoleEffectLv();
     int32_t HoleMaxCountLv() const;
     int32_t HoleMaxEffecttLv() const;
-    int64_t DrugTime() const;  ///< remaining seconds, negative after the end
+    int64_t DrugTime() const;  ///< seconds until the pill in the first slot is used up, negative afterwards
     int32_t UseDrugHoleCount() const { return static_cast<int32_t>(mDrugHoles->size()); }
     std::shared_ptr<DrugBuff> GetBuff(int32_t id) const;
     float GetBuff() const;           ///< sum of all buffs, 1 is 100 %
@@ -66,7 +66,7 @@ class DrugRole : public Object {
 
    private:
     void applyState(const msg::pDrugRole& data);
-    int32_t effectSum() const;
+    int32_t effectSum() const;  ///< of all buffs, in thousandths
     int32_t mHoleCountLv = 1, mHoleEffectLv = 1;
     int64_t mDrugTime = 0;
     NonNullPtr<Buffs> mDrugBuffs;

@@ -47,12 +47,12 @@ std::shared_ptr<ConfigItem> GoodDataMgr::GetCfg(int32_t resId) {
     return nullptr;
 }
 
-std::shared_ptr<GoodBase> GoodDataMgr::GetOrNewGood(int32_t id, int32_t resId) {
-    if (auto held = GetGood(id)) return held;
+std::shared_ptr<GoodBase> GoodDataMgr::GetOrNewGood(int32_t uid, int32_t resId) {
+    if (auto held = GetGood(uid)) return held;
     auto good = NewGood(resId);
     if (!good) return nullptr;
-    good->mId = id;
-    mDataDict.insert({id, good});
+    good->mId = uid;
+    mDataDict.insert({uid, good});
     return good;
 }
 
@@ -148,7 +148,7 @@ void GoodDataMgr::UpdateQualityDict(int32_t preQuality, int32_t curQuality, cons
 
 // ------------------------------------------------------------------ single items and counts
 
-std::shared_ptr<GoodBase> GoodDataMgr::GetGood(int32_t id) const { return find(mDataDict, id); }
+std::shared_ptr<GoodBase> GoodDataMgr::GetGood(int32_t uid) const { return find(mDataDict, uid); }
 
 const GoodList& GoodDataMgr::stacksOf(int32_t resId) const {
     static const GoodList none;
@@ -156,21 +156,21 @@ const GoodList& GoodDataMgr::stacksOf(int32_t resId) const {
     return found == mGoodsResidDict.end() ? none : *found->second;
 }
 
-int32_t GoodDataMgr::GetGoodsNumByResId(int32_t id) const {
+int32_t GoodDataMgr::GetGoodsNumByResId(int32_t resId) const {
     int64_t sum = 0;
-    for (const auto& good : stacksOf(id)) sum += good->mNum;
+    for (const auto& good : stacksOf(resId)) sum += good->mNum;
     return static_cast<int32_t>(sum);
 }
 
-int32_t GoodDataMgr::GetGoodNum(int32_t id) const {
+int32_t GoodDataMgr::GetGoodNum(int32_t resId) const {
     const PlayerDataMgr& player = PlayerDataMgr::GetInstance();
-    switch (id) {  // currencies are part of the profile, not of the bag
+    switch (resId) {  // currencies are part of the profile, not of the bag
         case 1: return player.mManaStone;
         case 2: return player.mManaAir;
         case 3: return player.mWater;
         case 6: return player.mLuck;
         case 13: return player.mRelic;
-        default: return GetGoodsNumByResId(id);
+        default: return GetGoodsNumByResId(resId);
     }
 }
 
@@ -195,8 +195,8 @@ std::shared_ptr<GoodEquip> GoodDataMgr::GetBeEquip(int32_t uid) const {
     return std::dynamic_pointer_cast<GoodEquip>(find(mBeEquipDataDict, uid));
 }
 
-GoodList GoodDataMgr::GetGoodEquips(int32_t equipSlot) const {
-    return filterRecords(mBeEquipDataDict, [&](const GoodBase& good) { return good.equipSlot() == equipSlot; });
+GoodList GoodDataMgr::GetGoodEquips(int32_t slot) const {
+    return filterRecords(mBeEquipDataDict, [&](const GoodBase& good) { return good.equipSlot() == slot; });
 }
 
 std::shared_ptr<GoodBase> GoodDataMgr::GetEquipedData(int32_t resId) const {
@@ -210,11 +210,11 @@ static bool isUsableInSlot(const GoodBase& good, int32_t slot, int32_t heroId) {
     return equip && equip->equipSlot() == slot && equip->isUsableBy(heroId);
 }
 
-bool GoodDataMgr::CheckExistEquipByIndex(int32_t type, int32_t heroId) const {
+bool GoodDataMgr::CheckExistEquipByIndex(int32_t slot, int32_t heroId) const {
     // Searches equipment only, because the lobby calls this for each free slot of each hero.
     return std::any_of(mSortEquipDict.begin(), mSortEquipDict.end(), [&](const auto& group) {
         return std::any_of(group.second.begin(), group.second.end(),
-                           [&](const NonNullPtr<GoodBase>& good) { return isUsableInSlot(*good, type, heroId); });
+                           [&](const NonNullPtr<GoodBase>& good) { return isUsableInSlot(*good, slot, heroId); });
     });
 }
 
@@ -252,50 +252,50 @@ GoodList GoodDataMgr::itemsInCategories(int32_t first, int32_t last, bool revers
 
 GoodList GoodDataMgr::SortGoodsLst() const { return itemsInCategories(Equipment, LastCategory, false); }
 
-std::optional<GoodList> GoodDataMgr::itemsInCategory(int32_t type, bool reverse) const {
-    if (type == 0 && mDataDict.empty()) return std::nullopt;
-    if (type == 0) return itemsInCategories(Equipment, LastCategory, reverse);
-    if (type < Equipment || type > LastCategory) return GoodList();
-    return itemsInCategories(type, type, reverse);
+std::optional<GoodList> GoodDataMgr::itemsInCategory(int32_t category, bool reverse) const {
+    if (category == 0 && mDataDict.empty()) return std::nullopt;
+    if (category == 0) return itemsInCategories(Equipment, LastCategory, reverse);
+    if (category < Equipment || category > LastCategory) return GoodList();
+    return itemsInCategories(category, category, reverse);
 }
 std::optional<GoodList> GoodDataMgr::GetGoodsData() const { return itemsInCategory(0, false); }
 std::optional<GoodList> GoodDataMgr::GetReverseGoodsData() const { return itemsInCategory(0, true); }
-std::optional<GoodList> GoodDataMgr::GetDataByType(int32_t type) const { return itemsInCategory(type, false); }
-std::optional<GoodList> GoodDataMgr::GetReverseDataByType(int32_t type) const { return itemsInCategory(type, true); }
+std::optional<GoodList> GoodDataMgr::GetDataByType(int32_t category) const { return itemsInCategory(category, false); }
+std::optional<GoodList> GoodDataMgr::GetReverseDataByType(int32_t category) const { return itemsInCategory(category, true); }
 
-GoodList GoodDataMgr::GetEquipsByType(const GoodList& equips, int32_t index) const {
-    return filterRecords(equips, [&](const GoodBase& good) { return good.equipSlot() == index; });
+GoodList GoodDataMgr::GetEquipsByType(const GoodList& equips, int32_t slot) const {
+    return filterRecords(equips, [&](const GoodBase& good) { return good.equipSlot() == slot; });
 }
 
-GoodList GoodDataMgr::GetEquipDataByType(int32_t equipType) const {
-    return GetEquipsByType(itemsInCategories(Equipment, Equipment, false), equipType);
+GoodList GoodDataMgr::GetEquipDataByType(int32_t slot) const {
+    return GetEquipsByType(itemsInCategories(Equipment, Equipment, false), slot);
 }
 
-GoodList GoodDataMgr::GetReverseEquipByType(int32_t equipType) const {
-    GoodList all = GetGoodEquips(equipType);
+GoodList GoodDataMgr::GetReverseEquipByType(int32_t slot) const {
+    GoodList all = GetGoodEquips(slot);
     stableSort(all, reversesortEquips);
     for (const auto& [quality, group] : mSortEquipDict) {
         if (quality < 0 || quality > MaxQuality) continue;
         for (const auto& good : group)
-            if (good->mNum > 0 && good->equipSlot() == equipType) all.push_back(good);
+            if (good->mNum > 0 && good->equipSlot() == slot) all.push_back(good);
     }
     return all;
 }
 
-GoodList GoodDataMgr::GetEquips(int32_t lv) const {
+GoodList GoodDataMgr::GetEquips(int32_t minLevel) const {
     return filterRecords(itemsInCategories(Equipment, Equipment, false),
-                [&](const GoodBase& good) { return isEquip(good) && good.Level() >= lv; });
+                         [&](const GoodBase& good) { return isEquip(good) && good.Level() >= minLevel; });
 }
 
-GoodList GoodDataMgr::GetReversEquips(int32_t lv) const {
+GoodList GoodDataMgr::GetReversEquips(int32_t minLevel) const {
     return filterRecords(itemsInCategories(Equipment, Equipment, true), [&](const GoodBase& good) {
-        return good.equipSlot() <= 6 && isEquip(good) && good.Level() >= lv;
+        return good.equipSlot() <= 6 && isEquip(good) && good.Level() >= minLevel;
     });
 }
 
 GoodList GoodDataMgr::GetArrayByHeroId(int32_t heroId, int32_t slot) const {
     return filterRecords(itemsInCategories(Equipment, Equipment, false),
-                [&](const GoodBase& good) { return isUsableInSlot(good, slot, heroId); });
+                         [&](const GoodBase& good) { return isUsableInSlot(good, slot, heroId); });
 }
 
 static ClassBinding<GoodDataMgr> goodDataMgr("GoodDataMgr", {

@@ -50,9 +50,9 @@ GoodList GoodDataMgr::GetReverseAdvanceEquips() const {
     return all;
 }
 
-GoodList GoodDataMgr::GetAdvanceEquipsByType(int32_t type) const {
+GoodList GoodDataMgr::GetAdvanceEquipsByType(int32_t slot) const {
     return filterRecords(itemsInCategories(Equipment, Equipment, false), [&](const GoodBase& good) {
-        return good.equipSlot() == type && dynamic_cast<const GoodEquip*>(&good) && good.Star() < MaxStars;
+        return good.equipSlot() == slot && dynamic_cast<const GoodEquip*>(&good) && good.Star() < MaxStars;
     });
 }
 
@@ -71,29 +71,29 @@ static std::shared_ptr<DrugCfgItem> drugRow(const GoodBase& good) {
     return DrugConfig::GetInstance().GetConfigItem(good.mResId);
 }
 
-GoodList GoodDataMgr::GetMedicinesByLevel(int32_t type, int32_t level) const {
+GoodList GoodDataMgr::GetMedicinesByLevel(int32_t type, int32_t tier) const {
     return filterRecords(GetMedicinesByType(type), [&](const GoodBase& good) {
         const auto drug = drugRow(good);
         if (!drug) return false;
         Log::d("resid=", good.mResId, "level=", drug->costState);
-        return drug->costState <= level;
+        return drug->costState <= tier;
     });
 }
 
-GoodList GoodDataMgr::GetCurLevelDrug(int32_t level) const {
+GoodList GoodDataMgr::GetCurLevelDrug(int32_t heroLevel) const {
     GoodList all;
-    const auto row = DrugLevelConfig::GetInstance().GetConfigItem(level);
+    const auto row = DrugLevelConfig::GetInstance().GetConfigItem(heroLevel);
     if (!row || !row->costDurgs) return all;
     for (const int32_t id : *row->costDurgs) append(all, stacksOf(id));
     return all;
 }
 
-GoodList GoodDataMgr::GetCultDrugs(int32_t level) const {
+GoodList GoodDataMgr::GetCultDrugs(int32_t tier) const {
     GoodList pills = filterRecords(GetMedicinesByType(int32_t(ItemType::MediExp)), [&](const GoodBase& good) {
         const auto drug = drugRow(good);
         if (!drug) return false;
         Log::d("cfg=", drug->ToString());
-        return drug->costState <= level;
+        return drug->costState <= tier;
     });
     stableSort(pills, [](const NonNullPtr<GoodBase>& a, const NonNullPtr<GoodBase>& b) {
         return drugRow(*a)->drugSort > drugRow(*b)->drugSort;
@@ -101,11 +101,11 @@ GoodList GoodDataMgr::GetCultDrugs(int32_t level) const {
     return pills;
 }
 
-GoodList GoodDataMgr::GetPropertyByLevel(int32_t level) const {
-    Log::d("level=", level);
+GoodList GoodDataMgr::GetPropertyByLevel(int32_t tier) const {
+    Log::d("level=", tier);
     return filterRecords(GetMedicinesByType(int32_t(ItemType::MediProperty)), [&](const GoodBase& good) {
         const auto* drug = dynamic_cast<const DrugCfgItem*>(good.mCfg.get());
-        return drug && drug->costState == level;
+        return drug && drug->costState == tier;
     });
 }
 

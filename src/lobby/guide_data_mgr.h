@@ -29,7 +29,7 @@ class GuideDataMgr : public SingletonBase<GuideDataMgr> {
     void UpdateGuideData(const NonNullPtr<msg::sGuideUpdate>& data);
     void DeleteGuide(int32_t id);  ///< removes the last one with this id
     void HandleComplateGuide(int32_t id);
-    bool CheckComplate(int32_t /*id*/) const { return false; }
+    bool CheckComplate(int32_t /*id*/) const { return false; }  ///< always false: finished guides are not stored
     bool CheckInCur(int32_t id) const;
     bool CheckInBattle() const { return CheckInCur(1); }  ///< guide 1, the first battle, is unfinished
 };

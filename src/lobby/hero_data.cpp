@@ -44,7 +44,7 @@ void HeroData::UpdateData(const NonNullPtr<msg::pRole>& data) {
     applyState(data);
     unequipItems(data);
     equipItems(filterRecords(recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber}),
-              [](const msg::pItem& item) { return item.num() > 0; }));
+                             [](const msg::pItem& item) { return item.num() > 0; }));
     updateSkillId();
 }
 

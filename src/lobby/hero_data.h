@@ -44,8 +44,8 @@ class HeroData : public RoleData {
     using Numbers = std::vector<int32_t>;
 
     RecordPtr<HeroCfgItem> mCfg;
-    int32_t mSoulTired = 0;
-    NonNullPtr<Numbers> mLvUpPrs;
+    int32_t mSoulTired = 0;        ///< for scripts, as the server reports it
+    NonNullPtr<Numbers> mLvUpPrs;  ///< for scripts, as the server reports it
     int32_t mExpDrugCount = 0;    ///< used by scripts only
     ListOf<msg::pAttr> mOldAttr;  ///< `mAttr` before the last update
     int32_t mSkillId = 0;
@@ -61,14 +61,14 @@ class HeroData : public RoleData {
     void updateSkillId();
 
     // ids of properties, which are rows of AttrColourConfig
-    Numbers GetEquipPropertys() const;        ///< of the equipment, without those of type 1
+    Numbers GetEquipPropertys() const;        ///< of the equipment, without those that the hero screen does not list
     Numbers GetEquipAndSetPropertys() const;  ///< `GetEquipPropertys` and those of sets
     Numbers GetPropertys() const;             ///< also of acupoints and relics: all that are active in a battle
     Numbers GetUnlockProperties() const;      ///< all of the equipment
     Numbers GetEquipSet() const { return *mSetProperties; }
     bool CheckSets(int32_t setsId) const;
-    float GetBaseVale(int32_t index) const;
-    bool CheckInEquip(int32_t id) const;
+    float GetBaseVale(int32_t index) const;  ///< sum of the equipment's main attributes of this kind, an `eAttr`
+    bool CheckInEquip(int32_t id) const;  ///< whether the item with this id is equipped
     bool CheckResIdInEquip(int32_t resId) const;
     bool CheckInEquipBySlot(int32_t equipSlot) const { return GetEquipDataBySlot(equipSlot) != nullptr; }
     std::shared_ptr<GoodEquip> GetEquipDataBySlot(int32_t equipSlot) const;

@@ -30,6 +30,7 @@ void LobbyMessageMgr::SendLogin(const std::string& code) {
 void LobbyMessageMgr::regNotifies() {
     if (std::exchange(mInitMgs, true)) return;
     Router::GetInstance().OnMsg(messageID::Slogin, [this](const std::string& body) { S2CLogin(body); }, this);
+    // The reply to the last request of `requestLists`.
     Router::GetInstance().OnMsg(messageID::SsuitRaffle, [this](const std::string&) { mWaitsForLists = false; }, this);
     NotifyMgr::GetInstance().OnMsg(GameEvent::NetConnect, [this](const Args&) { OnSocketConnect(); }, this);
 }

@@ -19,7 +19,7 @@ struct MailData : Object {
     void InitData(const NonNullPtr<msg::pMail>& mail);
     void Update(const NonNullPtr<msg::pMail>& mail);
     std::shared_ptr<msg::pItem> GetTopQuality() const;  ///< first item of the highest quality, or null
-    bool CheckTime() const;
+    bool CheckTime() const;  ///< whether the mail has a time
 };
 
 /// The player's mailbox. Mails are shown for seven days.
@@ -30,6 +30,6 @@ class MailMgr : public SingletonBase<MailMgr> {
     OrderedMap<int32_t, NonNullPtr<MailData>> mMails;
 
     void Update(const MessageList& mails);
-    Mails GetMails() const;  ///< the latest first
-    Mails GetNotReadMail() const;
+    Mails GetMails() const;        ///< the latest first
+    Mails GetNotReadMail() const;  ///< mails whose items are not claimed
 };

@@ -24,11 +24,11 @@ struct MissionData : Object {
 /// The missions on which the player can send heroes.
 class MissionMgr : public SingletonBase<MissionMgr> {
    public:
-    int32_t mUnlock = 0;
+    int32_t mUnlock = 0;                                         ///< number of unlocked missions
     NonNullPtr<std::vector<NonNullPtr<MissionData>>> mMissions;  ///< in the server's order
 
     void Init(const NonNullPtr<msg::sMissionInfo>& missionInfo);
     void Update(const NonNullPtr<msg::sMissionUpdate>& missionUpdate);
     NonNullPtr<std::vector<NonNullPtr<MissionData>>> GetMissions() const { return mMissions; }
-    bool CheckHero(int32_t heroId) const;
+    bool CheckHero(int32_t heroId) const;  ///< whether the hero is on a mission
 };

@@ -17,7 +17,7 @@ class sRoleUpdate;
 /// A dungeon, and what the player has reached in it.
 struct DungeonData : Object {
     int32_t mId = 0;
-    int32_t mStatus = 0;                   ///< 1: current, 2: unlocked
+    int32_t mStatus = 0;                   ///< 0: locked, 1: open, 2: cleared
     std::vector<int32_t> mRewardStatuses;  ///< 2: ready to claim
     NullableRecordPtr<MapCfgItem> mCfg;
 
@@ -64,11 +64,11 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
 
     std::vector<NonNullPtr<HeroData>> GetHeros() const;
     std::shared_ptr<HeroData> GetHero(int32_t id) const;
-    int32_t GetDungeonMapIndex() const;
-    bool CheckLeftGungeonRed(int32_t index) const;
+    int32_t GetDungeonMapIndex() const;             ///< index of the first dungeon that is open and not cleared, or 0
+    bool CheckLeftGungeonRed(int32_t index) const;  ///< whether a dungeon before `index` has a reward to claim
     bool CheckRightGungeonRed(int32_t index) const;
-    bool CheckDungeonUnlock(int32_t mapId) const;
-    int32_t GetCardUnlockCount() const;
+    bool CheckDungeonUnlock(int32_t mapId) const;  ///< whether the dungeon is cleared, which unlocks recipes and furnaces
+    int32_t GetCardUnlockCount() const;            ///< how many of the two month cards and the sign-in card are active
     /// Returns whether the bag contains an item for an empty equipment slot of this hero.
     bool CheckCanEquip(int32_t roleID) const;
     bool CheckCanEquip() const;  ///< for any hero

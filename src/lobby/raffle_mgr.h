@@ -36,7 +36,8 @@ class RaffleLuckPoolMgr : public SingletonBase<RaffleLuckPoolMgr> {
     std::deque<NonNullPtr<RaffleLuckInfo>> mPoolList;
 };
 
-/// The raffles: their counters and times, and the public list of winners.
+/// The raffles: their counters and times, and the public list of winners. Kinds of raffles: normal; "up", with a special
+/// prize that the player chooses; "step", where each draw of the day has its own price; "suit", for sets of equipment.
 class RaffleMgr : public SingletonBase<RaffleMgr> {
    public:
     // initial values, replaced by the first message of the server
