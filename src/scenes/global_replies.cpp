@@ -48,6 +48,11 @@ static void updateBag(const std::shared_ptr<msg::sBagUpdate>& update) {
     raiseEvent(GameEvent::UpdateAdvanced);
 }
 
+static void showGiftUnavailable(const MessagePtr&) {
+    constexpr int32_t UnavailableTextId = 32;
+    raiseEvent(GameEvent::ShowMsg, {LanguageUtils::GetStr(UnavailableTextId).value_or("")});
+}
+
 /// Requests the server's time, which decides whether a mail is still shown.
 static void requestServerTime(const MessagePtr&) { SceneMgr::GetInstance().SendMsg(ESceneEvent::Heart); }
 
@@ -120,9 +125,7 @@ const std::vector<ReplyHandler>& globalReplyHandlers() {
         handle(StaskUpdate, {passTo(&TaskMgr::UpdateData), raise(TaskUpdate)}),
 
         handle(SshopInfo, {passTo(&ShopMgr::InitData), raise(UpdateShop)}),
-        handle(SgiftBuy, {ifOk(raise(GiftUpdate)),
-                      ifOk(raise(FinishTaskReward, {"items"}),
-                           [](const MessagePtr&) { raiseEvent(ShowMsg, {LanguageUtils::GetStr(32).value_or("")}); })}),
+        handle(SgiftBuy, {ifOk(raise(GiftUpdate)), ifOk(raise(FinishTaskReward, {"items"}), showGiftUnavailable)}),
         handle(SshopUpdate, {passTo(&ShopMgr::Update), raise(UpdateShop)}),
         handle(SpowerShopInfo, {passTo(&PlayerDataMgr::UpdatePowerShopInfo), raise(UpdatePowerShopInfo)}),
 
@@ -136,7 +139,8 @@ const std::vector<ReplyHandler>& globalReplyHandlers() {
         handle(SsuitRaffleUpdate, {passTo(&RaffleMgr::UpdateSuitData)}),
 
         handle(SmailList, {requestServerTime, passTo(&MailMgr::Update, msg::sMailList::kMailsFieldNumber), raise(UpdateMails)}),
-        handle(SmailUpdate, {requestServerTime, passTo(&MailMgr::Update, msg::sMailUpdate::kMailsFieldNumber), raise(UpdateMails)}),
+        handle(SmailUpdate,
+               {requestServerTime, passTo(&MailMgr::Update, msg::sMailUpdate::kMailsFieldNumber), raise(UpdateMails)}),
         handle(SsignInfo, {passTo(&SignMgr::InitData), raiseWithMessage(UpdateSign)}),
         handle(SsevenInfo, {passTo(&SevenMgr::InitData)}),
         handle(SsevenUpdate, {passTo(&SevenMgr::UpdateData), raise(UpdateSevenActivity)}),

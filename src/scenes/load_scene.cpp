@@ -68,7 +68,8 @@ void LoadScene::onHotUpdateOver() {
     });
 }
 
-/// Returns the reply of the announcement service as {state, text}, or {3} if there is none or it is invalid.
+/// Returns the reply of the announcement service as {state, text}, or {3} if there is none or it is invalid. The service
+/// defines the states; a reply without one means state 1.
 static Args parseAnnouncement(const WebRequest& request) {
     if (request.result() != WebRequest::Result::Success) return {3};
     try {

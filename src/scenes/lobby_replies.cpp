@@ -8,6 +8,8 @@
 
 // Handlers in the order of their message ids.
 
+static constexpr int32_t RelicAwakenedSound = 20, RefusedSound = 35;  // ids in `AudioConfig`
+
 static ReplyStep playSound(int32_t audio) {
     return [audio](const MessagePtr&) { AudioManager::GetInstance().PlayUI(audio); };
 }
@@ -57,7 +59,7 @@ const std::vector<ReplyHandler>& lobbyReplyHandlers() {
         handle(SsignReGet, {raise(SignReGet, {"items"})}),
         handle(SsignUpdate, {passTo(&SignMgr::UpdateData), raiseWithMessage(UpdateSign)}),
         handle(SsevenGetReward, {ifOk(raise(FinishTaskReward, {"items"}))}),
-        handle(SrelicLvUp, {ifOk(playSound(20), playSound(35))}),
+        handle(SrelicLvUp, {ifOk(playSound(RelicAwakenedSound), playSound(RefusedSound))}),
         handle(SrelicUpdate, {handleWith<msg::sRelicUpdate>(updateRelics<msg::sRelicUpdate>), raise(RelicUpdate)}),
     };
     return rows;

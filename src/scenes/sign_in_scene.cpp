@@ -70,7 +70,7 @@ bool SignInScene::signIn(const std::string& code, const Args& server) {
     bool isFirst = !std::exchange(mInCreateSocket, true);  // also if a script has opened the connection
     if (!Router::GetInstance().HasSocket()) {
         isFirst = true;
-        Router::GetInstance().CloseSocket();  // a socket that gave up reconnecting keeps its old address
+        Router::GetInstance().CloseSocket();  // a session that has given up reconnecting keeps its old address
         Router::GetInstance().CreateSocket(SocketType::TCP, server);
         SceneMgr::GetInstance().mInLoginOut = false;
     }
@@ -121,7 +121,8 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
 void SignInScene::clearPreviousData(int64_t player) {
     static int64_t lastPlayer = 0;
     const int64_t before = std::exchange(lastPlayer, player);
-    if (PlayerDataMgr::GetInstance().mUid != 0) clearSessionData();  // the last session ended without `ExitLobby`, which does this
+    const bool hasSessionData = PlayerDataMgr::GetInstance().mUid != 0;  // the last session ended without `ExitLobby`
+    if (hasSessionData) clearSessionData();
     if (before != 0 && before != player) clearAccountData();
 }
 

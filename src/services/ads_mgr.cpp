@@ -8,7 +8,7 @@
 /// The log lines for the events of the service.
 static constexpr struct {
     const char *event, *line, *info = nullptr;
-} sLogLines[] = {
+} LogLines[] = {
     {"started", "AdsMgr: I got SdkInitialization CompletedEvent"},
     {"opened", "AdsMgr: I got ReardedVideoOnAdOpenedEvent With AdInfo "},
     {"closed", "AdsMgr: I got ReardedVideoOnAdClosedEvent With AdInfo "},
@@ -56,7 +56,7 @@ void AdsMgr::ShowRewardVideo(std::function<void(int32_t)> callback) {
 }
 
 void AdsMgr::handle(const std::string& event, const std::string& detail, const std::string& info) {
-    for (const auto& known : sLogLines)
+    for (const auto& known : LogLines)
         if (event == known.event) Log::d(known.line, detail, known.info, info);
     if (event == "rewarded") {
         mVideoRewarded = true;
@@ -80,7 +80,8 @@ void AdsMgr::finish(Result result) {
 
 static ClassBinding<AdsMgr, Component> adsMgr("AdsMgr", {
     {"GetInstance", property(&AdsMgr::GetInstance)},
-    {"appKey", property(+[](AdsMgr& self) -> std::string { return self.appKey.empty() ? "" : "***"; },  // hides the key from scripts
+    // Scripts can set the key, but not read it.
+    {"appKey", property(+[](AdsMgr& self) -> std::string { return self.appKey.empty() ? "" : "***"; },
                       +[](AdsMgr& self, const std::string& key) { self.appKey = key; })},
     {"InitData", &AdsMgr::InitData},
     {"ShowRewardVideo", &AdsMgr::ShowRewardVideo},

@@ -14,7 +14,7 @@ class GoogleLoginMgr : public SingletonBase<GoogleLoginMgr> {
 namespace Facebook {
 class FacebookLoginMgr : public SingletonBase<FacebookLoginMgr> {
    public:
-    void InitializeFacebook();
+    void InitializeFacebook();  ///< signs in; starts the service first if necessary
 
    private:
     void FacebookLogin();

@@ -13,7 +13,8 @@ void WebView::open(const std::string& address) {
     url = address;
     Log::d("web page ", url);
     if (device().isMobile || !device().openUrl) return;
-    device().openUrl(url, [self = Ref(this)](bool isShown) {  // in the browser of the desktop
+    // The game does not learn when the player closes the page in the desktop's browser. So the view counts as closed at once.
+    device().openUrl(url, [self = Ref(this)](bool isShown) {
         if (self) isShown ? self->closed() : self->failed(0, "no browser found");
     });
 }

@@ -2,7 +2,7 @@
 #include <string>
 
 /// Tells whether the built content is up to date, by a stamp file with the size and time of each source file and each
-/// built file. The stamp is written after a build without errors.
+/// built file. The content builder writes the stamp after a build without errors.
 class ContentBuildStamp {
    public:
     /// Reads the state of the source files now, so that a file that is edited during the build is built again the next

@@ -21,7 +21,8 @@ bool GameStartup::isFinished() {
     const SceneObject* const scripts = SceneObject::find("LuaMachine");
     const LaunchApp* const launch = LaunchApp::sInstance.get();
     const ConfigMgr* const tables = ConfigMgr::TryGetInstance();
-    const auto* const machine = scripts ? scripts->get<Lua::LuaMachine>() : nullptr;  // scripts can rename objects
+    // Null if the scripts have not started, or if another object has this name.
+    const auto* const machine = scripts ? scripts->get<Lua::LuaMachine>() : nullptr;
     mFinished = machine && machine->hasRunMain();
     if (!mFinished && (scripts || (launch && launch->failed()) || (tables && tables->failed())))
         throw InvalidOperation("the game cannot start: " + mLastError);

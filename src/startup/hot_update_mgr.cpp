@@ -20,36 +20,36 @@ static EnumBinding<Task> updateTasks("HotUpdateMgr.UpdateTask", {
     {"CheckRemoteBundleConfig", 12}, {"DeleteBundle", 13}, {"UpdateBundle", 14}, {"HotUpdateComplate", 15},
 });
 
-struct HotUpdateMgr::Step {
+struct HotUpdateMgr::TaskRow {
     enum Source { None, Package, Server } from = None;
     const char* file = nullptr;  // null: the next bundle of `bundleQueue`
-    void (HotUpdateMgr::*handler)(const Step&, std::string bytes) = nullptr;
+    void (HotUpdateMgr::*handler)(const TaskRow&, std::string bytes) = nullptr;
     std::string AppHeader::*versionField = nullptr;  // the file's version in the header
     std::deque<AssetMd5Cfg> HotUpdateMgr::*bundleQueue = nullptr;  // the task repeats until this queue is empty
 };
 
-const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
+const HotUpdateMgr::TaskRow& HotUpdateMgr::rowOf(UpdateTask task) {
     using Mgr = HotUpdateMgr;
     using Header = AppHeader;
-    static const Step steps[] = {  // in the order of `UpdateTask`
+    static const TaskRow rows[] = {  // in the order of `UpdateTask`
         {},
-        {Step::Package, "Header.bin", &Mgr::compareWithPackage},
-        {Step::None, nullptr, &Mgr::clearFolder},
-        {Step::Package, "Configs.bin", &Mgr::unpack, &Header::configVersion},
-        {Step::Package, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
-        {Step::Package, "Md5Config.txt", &Mgr::readPackagedBundleList, &Header::assetBundleVersion},
-        {Step::Package, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mLocalBundleLst},
-        {Step::None, nullptr, &Mgr::endLocalPhase},
-        {Step::Server, "Header.bin", &Mgr::compareWithServer},
+        {TaskRow::Package, "Header.bin", &Mgr::compareWithPackage},
+        {TaskRow::None, nullptr, &Mgr::clearFolder},
+        {TaskRow::Package, "Configs.bin", &Mgr::unpack, &Header::configVersion},
+        {TaskRow::Package, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
+        {TaskRow::Package, "Md5Config.txt", &Mgr::readPackagedBundleList, &Header::assetBundleVersion},
+        {TaskRow::Package, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mLocalBundleLst},
+        {TaskRow::None, nullptr, &Mgr::endLocalPhase},
+        {TaskRow::Server, "Header.bin", &Mgr::compareWithServer},
         {},  // CheckAppVer: `compareWithServer` does this
-        {Step::Server, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
-        {Step::Server, "Configs.bin", &Mgr::unpack, &Header::configVersion},
-        {Step::Server, "Md5Config.txt", &Mgr::compareBundles, &Header::assetBundleVersion},
+        {TaskRow::Server, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
+        {TaskRow::Server, "Configs.bin", &Mgr::unpack, &Header::configVersion},
+        {TaskRow::Server, "Md5Config.txt", &Mgr::compareBundles, &Header::assetBundleVersion},
         {},  // DeleteBundle: `StagedRelease::install` does this
-        {Step::Server, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mUpdateBundleLst},
-        {Step::None, nullptr, &Mgr::endUpdate},
+        {TaskRow::Server, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mUpdateBundleLst},
+        {TaskRow::None, nullptr, &Mgr::endUpdate},
     };
-    return steps[size_t(task)];
+    return rows[size_t(task)];
 }
 
 namespace {
@@ -123,11 +123,11 @@ void HotUpdateMgr::update() {
 void HotUpdateMgr::beginTask() {
     const Task task = mTaskQueue.currentTask();
     if (task == Task::None) return;
-    const Step& step = stepOf(task);
-    if (step.bundleQueue && (this->*step.bundleQueue).empty()) return mTaskQueue.DoneCurrentTask();
-    if (step.from == Step::None) return runTask({});
-    const std::string file = step.file ? step.file : (this->*step.bundleQueue).front().mAssetName;
-    if (step.from == Step::Package) {
+    const TaskRow& row = rowOf(task);
+    if (row.bundleQueue && (this->*row.bundleQueue).empty()) return mTaskQueue.DoneCurrentTask();
+    if (row.from == TaskRow::None) return runTask({});
+    const std::string file = row.file ? row.file : (this->*row.bundleQueue).front().mAssetName;
+    if (row.from == TaskRow::Package) {
         mRequestUrl = ResConfig::internalResDir() + file;
         Log::d("UpdateManager Begin RequestLocalData srcPath=", mRequestUrl);
         mRequest = WebRequest::fromFile(mRequestUrl);
@@ -169,7 +169,7 @@ static const char* failureName(WebRequest::Result failure, bool fromServer) {
 
 void HotUpdateMgr::finishRequest() {
     const auto request = std::exchange(mRequest, nullptr);
-    const bool fromServer = stepOf(mTaskQueue.currentTask()).from == Step::Server;
+    const bool fromServer = rowOf(mTaskQueue.currentTask()).from == TaskRow::Server;
     if (request->result() == WebRequest::Result::Success) {
         Log::d("UpdateManager WebRequest ", fromServer ? "Remote " : "", "Sucess srcPath=", mRequestUrl);
         return runTask(std::move(request->bytes));
@@ -184,10 +184,10 @@ void HotUpdateMgr::finishRequest() {
 /// tasks or restart the update; a task that fails is queued again.
 void HotUpdateMgr::runTask(std::string bytes) {
     const Task task = mTaskQueue.currentTask();
-    const Step& step = stepOf(task);
+    const TaskRow& row = rowOf(task);
     mTaskQueue.DoneCurrentTask();
     try {
-        (this->*step.handler)(step, std::move(bytes));
+        (this->*row.handler)(row, std::move(bytes));
         mFailures = 0;
     } catch (const IoError& error) {
         logFailure("disk", task, error.what(), mRequestUrl);
@@ -195,22 +195,22 @@ void HotUpdateMgr::runTask(std::string bytes) {
         return retryLater(GameEvent::HotUpdateFail);
     } catch (const std::exception& error) {
         logFailure("DataProcessingError", task, error.what(), mRequestUrl);
-        if (step.from == Step::Server) {
+        if (row.from == TaskRow::Server) {
             mTaskQueue.InsertTasksAtFront({task});
             return retryLater(GameEvent::HotUpdateConnectError);
         }
-        skipStep(step);
+        skipTask(row);
     }
-    if (step.bundleQueue && !(this->*step.bundleQueue).empty()) mTaskQueue.InsertTasksAtFront({task});
+    if (row.bundleQueue && !(this->*row.bundleQueue).empty()) mTaskQueue.InsertTasksAtFront({task});
 }
 
 /// Continues without a packaged file that is missing or damaged. The update from the server replaces it.
-void HotUpdateMgr::skipStep(const Step& step) {
-    if (step.versionField) (mLocalHeader.*step.versionField).clear();
+void HotUpdateMgr::skipTask(const TaskRow& row) {
+    if (row.versionField) (mLocalHeader.*row.versionField).clear();
     mLocalHeader.mData.clear();  // differs from the server's text now, so that `endUpdate` installs the server's release
-    if (!step.bundleQueue) return;
-    mLocalMgr.mAssetDict.erase((this->*step.bundleQueue).front().mAssetName);
-    (this->*step.bundleQueue).pop_front();
+    if (!row.bundleQueue) return;
+    mLocalMgr.mAssetDict.erase((this->*row.bundleQueue).front().mAssetName);
+    (this->*row.bundleQueue).pop_front();
 }
 
 /// Retries the task after a delay that doubles up to 30 s. After `MaxFailures` failures in a row the game starts with the
@@ -243,7 +243,7 @@ static void logVersion(const char* where, const AppHeader& header) {
     Log::d(where, " resVersion=", header.mResVersion, " appVersion=", header.mAppVersion);
 }
 
-void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
+void HotUpdateMgr::compareWithPackage(const TaskRow&, std::string header) {
     raiseUpdateEvent(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
     StagedRelease::install();  // finishes an installation that was interrupted
     mLocalHeader = mStreamHeader = {};
@@ -276,19 +276,19 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
 
 /// Deletes the installed release. The header goes first: without it, the rest is not taken for a complete release if the
 /// program is interrupted here.
-void HotUpdateMgr::clearFolder(const Step&, std::string) {
+void HotUpdateMgr::clearFolder(const TaskRow&, std::string) {
     removeFiles(installedHeaderPath());
     removeFiles(ResConfig::externalResDir());
     StagedRelease::begin(false);
 }
 
-void HotUpdateMgr::readPackagedBundleList(const Step&, std::string list) {
+void HotUpdateMgr::readPackagedBundleList(const TaskRow&, std::string list) {
     mLocalMgr.LoadFromBytes(list);
     for (const auto& [name, bundle] : mLocalMgr.mAssetDict) mLocalBundleLst.push_back(bundle);
     if (!mLocalBundleLst.empty()) mTaskQueue.InsertTasksAtFront({Task::ExtractLocalBundle});
 }
 
-void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
+void HotUpdateMgr::endLocalPhase(const TaskRow&, std::string) {
     if (!fileExists(installedHeaderPath())) {
         writeReleaseManifest(installedPath(AssetMd5Mgr::FileName), mLocalMgr.text());
         syncFolder(ResConfig::externalResDir());  // before the header, which marks the release as complete
@@ -301,7 +301,7 @@ void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
 
 // ------------------------------------------------------------------ tasks that need the server
 
-void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
+void HotUpdateMgr::compareWithServer(const TaskRow&, std::string header) {
     AppHeader remote;
     remote.LoadFromBytes(header);
     if (!isNewerVersion(remote.appVersion, "0")) throw FormatError("the server's header has no version");
@@ -333,16 +333,15 @@ void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
         if (mLocalHeader.*version != remote.*version) mTaskQueue.InsertTasksAtFront({task});
 }
 
-/// Returns where a file of a step is written: packaged files into the empty download folder, others into the staging
-/// folder.
-std::string HotUpdateMgr::targetPath(const Step& step, std::string_view file) {
-    return step.from == Step::Package ? installedPath(file) : StagedRelease::path(file);
+/// Returns where a task writes a file: packaged files into the empty download folder, others into the staging folder.
+std::string HotUpdateMgr::targetPath(const TaskRow& row, std::string_view file) {
+    return row.from == TaskRow::Package ? installedPath(file) : StagedRelease::path(file);
 }
 
 /// Unpacks an archive, "Lua.bin" into the folder "Lua", and writes the checksum list of its files beside that.
-void HotUpdateMgr::unpack(const Step& step, std::string archive) {
-    const auto files = readArchive(std::move(archive), step.file);
-    const std::string folder = targetPath(step, std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
+void HotUpdateMgr::unpack(const TaskRow& row, std::string archive) {
+    const auto files = readArchive(std::move(archive), row.file);
+    const std::string folder = targetPath(row, std::string_view(row.file).substr(0, std::string_view(row.file).find('.')));
     removeFiles(folder);  // of a failed attempt
     std::string list;
     for (const auto& [name, bytes] : files) {
@@ -352,7 +351,7 @@ void HotUpdateMgr::unpack(const Step& step, std::string archive) {
     writeFile(checksumListPath(folder), list);
 }
 
-void HotUpdateMgr::compareBundles(const Step&, std::string list) {
+void HotUpdateMgr::compareBundles(const TaskRow&, std::string list) {
     mRemoteMgr.LoadFromBytes(list);
     mLocalMgr = readReleaseManifest<AssetMd5Mgr>(installedPath(AssetMd5Mgr::FileName));
     if (mLocalMgr.mAssetDict.empty()) Log::d("不存在本地Md5文件");
@@ -374,19 +373,19 @@ void HotUpdateMgr::compareBundles(const Step&, std::string list) {
     raiseUpdateEvent(GameEvent::HotUpdateRemoteDataNetwork);
 }
 
-void HotUpdateMgr::saveBundle(const Step& step, std::string bytes) {
-    auto& queue = this->*step.bundleQueue;
+void HotUpdateMgr::saveBundle(const TaskRow& row, std::string bytes) {
+    auto& queue = this->*row.bundleQueue;
     const AssetMd5Cfg bundle = queue.front();
     readArchive(bytes, bundle.mAssetName);  // throws if the bundle is damaged
-    writeFile(targetPath(step, bundle.mAssetName), bytes);
+    writeFile(targetPath(row, bundle.mAssetName), bytes);
     queue.pop_front();
-    if (step.from == Step::Package) return;
+    if (row.from == TaskRow::Package) return;
     curSizeProgress += bundle.length;
     raiseUpdateEvent(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
 }
 
 /// Installs the server's release, unless its header equals the installed one, which means that nothing has changed.
-void HotUpdateMgr::endUpdate(const Step&, std::string) {
+void HotUpdateMgr::endUpdate(const TaskRow&, std::string) {
     if (mRemoteHeader.mData != mLocalHeader.mData) {
         StagedRelease::markComplete(mRemoteHeader);
         if (!StagedRelease::install()) {  // the installed release is incomplete now: fill the folder again

@@ -48,27 +48,27 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     bool mPause = false;
 
    private:
-    /// The definition of a task: which file it needs from where, and the function that handles the file.
-    struct Step;
-    static const Step& stepOf(UpdateTask task);
+    /// What a task does: which file it needs from where, and the function that handles the file.
+    struct TaskRow;
+    static const TaskRow& rowOf(UpdateTask task);
 
     void beginTask();
     void finishRequest();
     void runTask(std::string bytes);
-    void skipStep(const Step& step);
+    void skipTask(const TaskRow& row);
     void retryLater(GameEvent event);
     std::string serverBaseUrl() const;
-    static std::string targetPath(const Step& step, std::string_view file);
+    static std::string targetPath(const TaskRow& row, std::string_view file);
 
-    void compareWithPackage(const Step&, std::string header);
-    void clearFolder(const Step&, std::string);
-    void unpack(const Step& step, std::string archive);
-    void readPackagedBundleList(const Step&, std::string list);
-    void endLocalPhase(const Step&, std::string);
-    void compareWithServer(const Step&, std::string header);
-    void compareBundles(const Step&, std::string list);
-    void saveBundle(const Step& step, std::string bytes);
-    void endUpdate(const Step&, std::string);
+    void compareWithPackage(const TaskRow&, std::string header);
+    void clearFolder(const TaskRow&, std::string);
+    void unpack(const TaskRow& row, std::string archive);
+    void readPackagedBundleList(const TaskRow&, std::string list);
+    void endLocalPhase(const TaskRow&, std::string);
+    void compareWithServer(const TaskRow&, std::string header);
+    void compareBundles(const TaskRow&, std::string list);
+    void saveBundle(const TaskRow& row, std::string bytes);
+    void endUpdate(const TaskRow&, std::string);
 
     TaskQueue<UpdateTask> mTaskQueue;
     std::shared_ptr<WebRequest> mRequest;

@@ -41,6 +41,7 @@ void LaunchApp::DestroyLauchUI() {
 
 void LaunchApp::DestoryLauch() {
     if (mLauchObj) mLauchObj->destroy();
+    // Requests to free unused assets and script memory.
     ++device().assetUnloads;
     ++device().garbageCollections;
 }

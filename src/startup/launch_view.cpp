@@ -79,7 +79,7 @@ void LaunchView::initData(UIPanel* panel) {
     onClick("outBtn", &LaunchView::OnClickQuit);
     onClick("userBtn", &LaunchView::OnClickOpenUserUrl);
     onClick("privacyBtn", &LaunchView::OnClickYisi);
-    selectPage("cArea", language());
+    selectPage("cArea", language());  // has a page for each language
     if (const ui::Element* const title = mPanel ? mPanel->child("title") : nullptr) ui::Root::get().title = title->text();
     showStatus(Checking);
     mFillAmount = 0.2f;
@@ -127,7 +127,7 @@ bool LaunchView::autoAccepts(const char* question) {
     return sAutoAccept;
 }
 
-/// Also sets the page's visibility, because some launch packages hide the page at first.
+/// Also sets the page's visibility, because some UI packages of the launch screen hide the page at first.
 void LaunchView::showPrivacyPage(bool shows) {
     selectPage("state", shows ? Privacy : Progress);
     if (ui::Element* const page = mPanel ? mPanel->child("privacy") : nullptr) page->setVisible(shows);
@@ -171,7 +171,7 @@ void LaunchView::onLocalOver() {
 
 void LaunchView::setTotal(const Args& args) {
     totalNum = arg<double>(args, 0);
-    if (ui::Element* const line = requireElement("loadProgress")) line->setVisible(true);  // some launch packages hide it at first
+    if (ui::Element* const line = requireElement("loadProgress")) line->setVisible(true);  // some UI packages hide it at first
     showStatus(Updating, "0KB/" + getStr(totalNum));
     mFillAmount = 0.4f;
 }
@@ -215,7 +215,7 @@ void LaunchView::OnClickConsume() {
 
 void LaunchView::OnClickCancel() { loop().quit(); }
 
-/// Opens the download page and quits. Never uses the web view, which would close with the game.
+/// Never uses the web view for the download page, because the view would close with the game.
 void LaunchView::OnClickQuit() {
     const auto quit = [] { Loop::get().quit(); };
     canOpen(mAppUrl) ? openInBrowser(mAppUrl, quit) : quit();

@@ -32,12 +32,12 @@ class LaunchView : public Component {
     void handleUpdateOver();
     void handleDownLoadApp(const Args& args);
 
-    void OnClickPrivacy();
-    void OnClickConsume();
-    void OnClickCancel();
-    void OnClickQuit();
-    void OnClickOpenUserUrl();
-    void OnClickYisi();
+    void OnClickPrivacy();      // accepts the terms
+    void OnClickConsume();      // allows the download over mobile data
+    void OnClickCancel();       // quits
+    void OnClickQuit();         // opens the download page of the newer program and quits
+    void OnClickOpenUserUrl();  // opens the terms
+    void OnClickYisi();         // opens the privacy policy
 
     ui::Element* requireElement(const char* name) const;
     void onClick(const char* button, void (LaunchView::*handler)());
