@@ -40,17 +40,17 @@ std::string buildContent(const Options& options) {
 }
 
 /// Sets the URLs of the terms and the privacy policy to the content's own pages, unless the build settings name others.
-void setPolicyUrls(const std::string& resources, const std::string& builtContent) {
+void setPolicyUrls(const std::string& resourceUrl, const std::string& builtContent) {
     auto& settings = BuildSettings::get();
     for (const std::string name : {"terms", "privacy"}) {
         const std::string page = "pages/" + name + ".html";
         if (settings.text(name + "Url").empty() && fileExists(builtContent + "/resources/" + page))
-            settings.set(name + "Url", resources + page);
+            settings.set(name + "Url", resourceUrl + page);
     }
 }
 
-/// Starts a local server for each one that the options do not name, on a free port, and puts the addresses of all
-/// servers into the build settings. The local servers run until the returned processes are destroyed.
+/// Starts a local resource server and game server, unless the options name others, and puts the addresses of both into the
+/// build settings. The local servers use free ports and run until the returned processes are destroyed.
 std::vector<Process> startLocalServers(const Options& options, const std::string& builtContent) {
     std::vector<Process> servers;
     std::vector<std::string*> addresses;
@@ -151,8 +151,9 @@ void printStatusOnEvents() {
         {GameEvent::OpenBattleUI, "battle started"},
         {GameEvent::OpenBattleResultUI, "battle finished"},
     };
+    const Value receiver("status");  // any value: nothing removes these listeners
     for (const auto& [event, step] : Steps)
-        NotifyMgr::GetInstance().OnMsg(event, [step](const Args&) { printStatus(step); }, Value("steps"));
+        NotifyMgr::GetInstance().OnMsg(event, [step](const Args&) { printStatus(step); }, receiver);
 }
 
 /// Enables what a game without a window must not do: play sounds and open web pages in the system's browser.

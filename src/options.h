@@ -4,16 +4,18 @@
 
 /// The options of the command line, and the folders that follow from them.
 struct Options {
-    std::string build = "build";             // folder for build output and downloads
+    std::string build = "build";             // folder for built content and, by default, for settings and data
     std::string settings;                    // file with the build settings
+    std::string data;                        // folder for the player's settings and downloaded resources
+    std::string accountFolder;               // accounts of the local game server
     std::string content;                     // folder with tables, scripts and scenes
-    std::string contentName;                 // unique for each content folder
-    std::string data, accountFolder;         // different for each content folder
+    std::string contentName;                 // unique name of the content folder
     std::string resourceServer, gameServer;  // empty: a local server
     std::string screenshot;                  // PNG file to write; empty: none
     std::pair<int, int> size = {1280, 720};  // of the window or screenshot
     bool headless = false;
-    double seconds = 0, speed = 1;           // 0 seconds: until the player quits
+    double seconds = 0;                      // game time until the program quits; 0: until the player quits
+    double speed = 1;                        // time factor
     unsigned seed = 1;
 };
 
