@@ -50,7 +50,7 @@ static bool isShown(const MailData& mail) {
 
 MailMgr::Mails MailMgr::GetMails() const {
     Mails all = filterRecords(mMails, [](const MailData& mail) {
-        return isShown(mail) && (mail.mMail->isget() == 0 || mail.mMail->isget() == 1);
+        return isShown(mail) && (mail.mMail->isget() == 0 || mail.mMail->isget() == 1);  // any other value hides the mail
     });
     stableSort(all, [](const auto& a, const auto& b) { return a->mMail->time() > b->mMail->time(); });
     return all;

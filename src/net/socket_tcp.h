@@ -64,7 +64,7 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
 
     float time = 0;            // seconds since the last heartbeat
     float mReConnectTime = 0;  // seconds since the connection was lost
-    int mReConnectTimes = 0;   // number of automatic reconnections since `HandleReConnect`
+    int mReConnectTimes = 0;   // number of automatic reconnections so far
     bool mInClosed = false;    // the connection was lost and `updateReconnect` has not reacted yet
     bool mHasGivenUp = false;
     bool mDestroyed = false;
