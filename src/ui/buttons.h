@@ -57,7 +57,8 @@ class AnimatedButton : public ButtonBase {
     float ShowTime = 0, mCurShowTime = 0;  // seconds: length of the animation, time since its start
 };
 
-/// Moves `ControlRoot` between its original position and `DownTargetPos`.
+/// Moves `ControlRoot` to `DownTargetPos` after a press and to its original position after the release. During the animation
+/// these positions are multiplied by the value of the curve.
 class ButtonMove : public AnimatedButton {
    public:
     Vec3 DownTargetPos{0, -10, 0};
