@@ -36,7 +36,7 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
     int32_t mMapId = 0;
     int32_t mMapPosIndex = 0;               // used by scripts only
     int32_t mLv = 1, mMaxLv = 1, mExp = 0;  // used by scripts; a battle starts at `mLv`
-    int32_t mManaStone = 0, mManaAir = 0, mWater = 0, mLuck = 0, mRelic = 0;  ///< currencies
+    int32_t mManaStone = 0, mManaAir = 0, mWater = 0, mLuck = 0, mRelic = 0;  ///< gems, coins, dew, luck, relic shards
     int32_t mCurRoleId = 0;
     int32_t mFortLv = 1;     ///< the player's level
     int32_t mFisrtLv = 1;    ///< `mFortLv` at the last sign-in
