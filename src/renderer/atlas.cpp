@@ -105,6 +105,7 @@ const Atlas::Region* Atlas::find(const Texture& texture, int width, int height) 
     if (cached != mRegions.end()) return &cached->second;
 
     Pixels pixels{texture.width, texture.height, texture.pixels};
+    // Multiplies the colours by alpha, the last of a pixel's four bytes.
     for (size_t i = 0; i < pixels.bytes.size(); ++i)
         if (i % 4 != 3) pixels.bytes[i] = static_cast<uint8_t>(pixels.bytes[i] * pixels.bytes[i | 3] / 255);
     pixels.resize(width, height);
@@ -113,7 +114,7 @@ const Atlas::Region* Atlas::find(const Texture& texture, int width, int height) 
 
 /// Copies an image to the texture, into the current row or a new one. Returns null if the atlas is full.
 const Atlas::Region* Atlas::store(uint64_t key, const Pixels& pixels, float left, float top, bool colored) {
-    constexpr int Gap = 1;  // pixels between regions, so that filtering does not mix neighbours
+    constexpr int Gap = 1;  // pixels between regions: a quad is drawn up to a pixel larger than its region
     if (mX + pixels.width + Gap > mSize) {
         mX = 0;
         mY += mRowHeight;

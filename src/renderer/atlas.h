@@ -7,8 +7,7 @@
 
 #include "platform/files/texture.h"
 
-/// A texture atlas for characters, icons and images. Each is added
-/// when it is first drawn, once for every size that is used.
+/// A texture atlas for characters, icons and images. Each is added when it is first drawn, once for every size that is used.
 class Atlas {
    public:
     struct Region {
@@ -18,7 +17,8 @@ class Atlas {
         bool colored = false;         ///< false: a white character, to be tinted
     };
     Atlas();
-    // Both return null if the atlas is full. The pointer is valid until `clearOrGrow`. Sizes are in pixels.
+    // Both return null if the atlas is full. The pointer is valid until `clearOrGrow`. Sizes are in pixels; `Fonts::renderGlyph`
+    // explains `halo`.
     const Region* find(char32_t character, float size, bool bold, float halo = 0);
     const Region* find(const Texture& texture, int width, int height);
     /// Texture coordinates of a white pixel, for shapes without an image.

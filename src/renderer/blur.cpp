@@ -4,13 +4,13 @@
 
 #include "platform/system/device.h"
 
-// Fills the viewport. Each pixel is the average of four samples of the source.
+// These shaders fill the viewport. Each pixel is the average of four samples of the source.
 static constexpr const char* VertexShader = R"(#version 330 core
-layout(location=0) in vec2 unused;
+layout(location=0) in vec2 zero;
 out vec2 uv;
 void main() {
     uv = vec2(gl_VertexID & 1, gl_VertexID >> 1);
-    gl_Position = vec4(uv * 2.0 - 1.0 + unused, 0.0, 1.0);
+    gl_Position = vec4(uv * 2.0 - 1.0 + zero, 0.0, 1.0);
 })";
 static constexpr const char* FragmentShader = R"(#version 330 core
 in vec2 uv;
@@ -25,9 +25,9 @@ void main() {
 
 Blur::Blur() : mCopy(VertexShader, FragmentShader, sizeof(Instance), {{2, GL_FLOAT, 0}}) {}
 
-void Blur::copy(const RenderTarget& from, std::initializer_list<float> taps) const {
+void Blur::copy(const RenderTarget& from, std::initializer_list<float> offsets) const {
     glBindTexture(GL_TEXTURE_2D, from.texture);
-    const float* at = taps.begin();
+    const float* at = offsets.begin();
     mCopy.set("first", {at[0], at[1], at[2], at[3]});
     mCopy.set("second", {at[4], at[5], at[6], at[7]});
     mCopy.draw(GL_TRIANGLE_STRIP, 4, mOneInstance);

@@ -15,9 +15,10 @@ class Blur {
 
    private:
     struct Instance {
-        float x, y;  // a RenderBatch needs an attribute; the shader does not use it
+        float x, y;  // always 0: a RenderBatch needs an attribute
     };
-    void copy(const RenderTarget& from, std::initializer_list<float> taps) const;
+    /// Draws a texture over the viewport. Each pixel is the average of four samples, whose x and y `offsets` lists in pixels.
+    void copy(const RenderTarget& from, std::initializer_list<float> offsets) const;
 
     RenderBatch mCopy;
     const std::vector<Instance> mOneInstance{{0, 0}};

@@ -5,14 +5,13 @@
 #include "renderer/render_batch.h"
 #include "renderer/render_target.h"
 
-/// Caches the user interface as a texture while it does not change, because drawing it costs more than the scene behind
-/// it. Later frames copy only the tiles that contain something.
+/// Caches the UI as a texture while it does not change, because drawing it costs more than the scene behind it. Later frames
+/// copy only the tiles that contain something.
 class FrameCache {
    public:
     FrameCache();
-    /// Draws the cached interface. Returns false if the list differs from the last
-    /// frame's, or contains images, blurs or scenes, which can change although the
-    /// list does not; the caller then draws as usual. Calls `draw` to fill the cache.
+    /// Draws the cached UI. Returns false if the list differs from the last frame's, or contains images, blurs or scenes, which
+    /// can change although the list does not; the caller then draws as usual. Calls `draw` to fill the cache.
     bool drawCached(const PaintList& list, const std::function<void()>& draw);
 
    private:

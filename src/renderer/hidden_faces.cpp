@@ -44,6 +44,8 @@ bool PlacedBox::isHitByRay(Vec3 from, Vec3 direction) const {
 // The points at which a face is examined, along each of its edges. Fewer would miss the visible parts of long boxes.
 constexpr float GridPoints[]{-0.95f, -0.68f, -0.41f, -0.14f, 0.14f, 0.41f, 0.68f, 0.95f};
 
+constexpr uint8_t AllFaces = 63;  // the flags of `HiddenFaces::Face`
+
 /// True if other boxes cover all grid points of the face.
 bool isHidden(const PlacedBox& box, HiddenFaces::Face face, const std::vector<PlacedBox>& boxes, Vec3 toEye) {
     for (const float a : GridPoints)
@@ -61,13 +63,13 @@ bool isHidden(const PlacedBox& box, HiddenFaces::Face face, const std::vector<Pl
 /// Returns the faces that are hidden in all phases of the walk animation.
 std::vector<uint8_t> findHidden(const BoxFigure& figure, float raise, Vec3 toEye) {
     std::vector<uint8_t> hidden(figure.boxes.size());
-    if (std::ranges::count(figure.boxes, nullptr)) return hidden;
-    std::ranges::fill(hidden, 63);
+    if (std::ranges::count(figure.boxes, nullptr)) return hidden;  // a template may leave out a box
+    std::ranges::fill(hidden, AllFaces);
     for (const float swing : {-1.0f, 0.0f, 1.0f}) {
         std::vector<PlacedBox> boxes;
         for (const auto& box : figure.boxes) boxes.emplace_back(*box, swing, raise);
         for (size_t i = 0; i < boxes.size(); ++i)
-            for (int face = 1; face < 64; face *= 2)
+            for (int face = 1; face <= AllFaces; face *= 2)
                 if ((hidden[i] & face) && !isHidden(boxes[i], static_cast<HiddenFaces::Face>(face), boxes, toEye))
                     hidden[i] = static_cast<uint8_t>(hidden[i] & ~face);
     }

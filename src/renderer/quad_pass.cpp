@@ -25,7 +25,8 @@ flat out vec3 form;                  // radius, border, opacity change per pixel
 flat out vec2 halfSize, effect;
 flat out float softness, wide;
 
-vec2 sideOf(float turns) { return vec2(cos(turns * 6.2831853), sin(turns * 6.2831853)); }
+// The normal of the line from the centre at this angle, clockwise from the top.
+vec2 normalAt(float turns) { return vec2(cos(turns * 6.2831853), sin(turns * 6.2831853)); }
 
 void main() {
     halfSize = rect.zw * 0.5;
@@ -45,7 +46,7 @@ void main() {
     softness = shape.z > 0.0 ? 1.0 : 0.0;
     effect = look;
     wide = arc.y > 0.5 ? 1.0 : 0.0;
-    arcSides = arc.y < 1.0 ? vec4(sideOf(arc.x), -sideOf(arc.x + arc.y)) : vec4(0.0);
+    arcSides = arc.y < 1.0 ? vec4(normalAt(arc.x), -normalAt(arc.x + arc.y)) : vec4(0.0);
     vec2 at = position / screen.xy * 2.0 - 1.0;
     gl_Position = vec4(at.x, -at.y * screen.z, 0.0, 1.0);
 })";
@@ -113,9 +114,10 @@ out vec4 result;
 void main() { result = texture(atlas, uv) * color; })";
 
 QuadPass::QuadPass(DrawScene drawScene)
-    : mQuads{quads(WhiteSampler), glyphs(), quads(AtlasSampler)}, mDrawScene(std::move(drawScene)) {}
+    : mBatches{makeGeneralBatch(WhiteSampler), makeGlyphBatch(), makeGeneralBatch(AtlasSampler)},
+      mDrawScene(std::move(drawScene)) {}
 
-RenderBatch QuadPass::quads(const std::string& sampler) {
+RenderBatch QuadPass::makeGeneralBatch(const std::string& sampler) {
     return {VertexShader, sampler + FragmentShader, sizeof(Instance),
             {{4, GL_FLOAT, offsetof(Instance, rect)},
              {4, GL_FLOAT, offsetof(Instance, clip)},
@@ -127,7 +129,7 @@ RenderBatch QuadPass::quads(const std::string& sampler) {
              {4, GL_UNSIGNED_BYTE, offsetof(Instance, bottom)},
              {4, GL_UNSIGNED_BYTE, offsetof(Instance, edge)}}};
 }
-RenderBatch QuadPass::glyphs() {
+RenderBatch QuadPass::makeGlyphBatch() {
     return {GlyphVertexShader, GlyphFragmentShader, sizeof(Instance),
             {{4, GL_FLOAT, offsetof(Instance, rect)},
              {4, GL_FLOAT, offsetof(Instance, clip)},
@@ -196,9 +198,9 @@ void QuadPass::fillShape(Instance& instance, const Quad& quad) const {
     instance.top = instance.bottom = {};
 }
 
-/// Moves a glyph's rectangle, given for a quad without rotation: rotates its centre about the quad's centre. Without
-/// rotation aligns it to whole pixels, so that it is sharp.
-static Rect alignedRect(const Quad& quad, Rect glyph) {
+/// Returns where a glyph is drawn. `glyph` is its place if the quad is not rotated: then it is aligned to whole pixels, so that
+/// it is sharp. Otherwise its centre is rotated about the quad's centre.
+static Rect placeGlyph(const Quad& quad, Rect glyph) {
     if (quad.angle == 0) return {std::round(glyph.x), std::round(glyph.y), glyph.width, glyph.height};
     const Vec2 middle{quad.rect.x + quad.rect.width / 2, quad.rect.y + quad.rect.height / 2};
     const Vec2 offset{glyph.x + glyph.width / 2 - middle.x, glyph.y + glyph.height / 2 - middle.y};
@@ -225,14 +227,20 @@ bool QuadPass::fillGlyph(Instance& instance, const Quad& quad) {
         glyph.x = quad.rect.x + region->left;
         glyph.y = std::round(middle + size * Baseline) - region->top;
     }
-    instance.rect = alignedRect(quad, glyph);
+    instance.rect = placeGlyph(quad, glyph);
     return true;
 }
 
 bool QuadPass::fillImage(Instance& instance, const Quad& quad) {
     const Texture* texture = Texture::find(quad.textureId);
-    if (!texture || texture->width <= 0 || texture->height <= 0) return instance.top = instance.bottom = {}, true;
-    if (videoOf(quad)) return instance.uv = {0, 0, 1, 1}, true;
+    if (!texture || texture->width <= 0 || texture->height <= 0) {
+        instance.top = instance.bottom = {};  // invisible
+        return true;
+    }
+    if (videoOf(quad)) {
+        instance.uv = {0, 0, 1, 1};
+        return true;
+    }
     const Atlas::Region* region =
         mAtlas.find(*texture, toInt(std::round(quad.rect.width)), toInt(std::round(quad.rect.height)));
     if (!region) return false;
@@ -241,11 +249,11 @@ bool QuadPass::fillImage(Instance& instance, const Quad& quad) {
 }
 
 void QuadPass::drawBatch(BatchKind kind, size_t end) {
-    const RenderBatch& quads = mQuads[kind];
-    quads.use();
-    quads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight),
+    const RenderBatch& batch = mBatches[kind];
+    batch.use();
+    batch.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight),
                          mUpsideDown ? -1.0f : 1.0f});
-    quads.draw(GL_TRIANGLE_STRIP, 4, mInstances, mDrawn, end);
+    batch.draw(GL_TRIANGLE_STRIP, 4, mInstances, mDrawn, end);
     mDrawn = end;
 }
 
@@ -269,14 +277,16 @@ void QuadPass::draw(const PaintList& list, bool upsideDown) {
     for (const auto& [at, quad] : mBatchBreaks) {
         mAtlas.bind();
         drawUpTo(at);
-        if (quad->kind == Quad::Scene)
+        if (quad->kind == Quad::Scene) {
             mDrawScene(*quad);
-        else if (const VideoTexture* video = videoOf(*quad))
-            mVideos.bind(*video), drawUpTo(at + 1);
-        else if (quad->kind == Quad::Blur)
+        } else if (const VideoTexture* video = videoOf(*quad)) {
+            mVideos.bind(*video);
+            drawUpTo(at + 1);
+        } else if (quad->kind == Quad::Blur) {
             blurred = mBlur.begin(quad->rect) ? quad : nullptr;
-        else if (blurred)
+        } else if (blurred) {
             mBlur.end(blurred->edgeFade);
+        }
     }
     mAtlas.bind();
     drawUpTo(mInstances.size());

@@ -24,7 +24,7 @@ class QuadPass {
         Rect rect, clip;  ///< in pixels
         Rect uv;          ///< in the atlas
         float radius, border, edgeFade, angle;
-        float from, sweep;
+        float from, sweep;  ///< of an arc: start and size in turns
         float grey, noise;
         ColorBytes top, bottom, edge;
         BatchKind kind;
@@ -34,8 +34,8 @@ class QuadPass {
         size_t at;  ///< number of instances to draw before
         const Quad* quad;
     };
-    static RenderBatch quads(const std::string& sampler);
-    static RenderBatch glyphs();
+    static RenderBatch makeGeneralBatch(const std::string& sampler);
+    static RenderBatch makeGlyphBatch();
     bool collect(const PaintList& list);
     bool fill(Instance& instance, const Quad& quad);
     void fillShape(Instance& instance, const Quad& quad) const;
@@ -44,7 +44,7 @@ class QuadPass {
     void drawUpTo(size_t end);
     void drawBatch(BatchKind kind, size_t end);
 
-    RenderBatch mQuads[3];  // by BatchKind
+    RenderBatch mBatches[3];  // by BatchKind
     Atlas mAtlas;
     VideoTextureCache mVideos;
     std::vector<Instance> mInstances;  // a member, so that its memory is reused in every frame

@@ -19,7 +19,7 @@ static void compile(GLuint program, GLenum kind, const std::string& text) {
 }
 
 RenderBatch::RenderBatch(const std::string& vertexShader, const std::string& fragmentShader, size_t size,
-                     std::initializer_list<Attribute> attributes, Kind kind)
+                         std::initializer_list<Attribute> attributes, Kind kind)
     : mProgram(glCreateProgram()) {
     compile(mProgram, GL_VERTEX_SHADER, vertexShader);
     compile(mProgram, GL_FRAGMENT_SHADER, fragmentShader);
@@ -72,8 +72,8 @@ void RenderBatch::drawFaces(size_t first, size_t last) const {
                    reinterpret_cast<const void*>(first * 6 * sizeof(GLuint)));
 }
 
-void RenderBatch::draw(GLenum shape, int vertices, const void* data, size_t count, size_t size) const {
+void RenderBatch::draw(GLenum primitive, int vertices, const void* data, size_t count, size_t size) const {
     if (count == 0) return;
     fill(data, count * size);
-    glDrawArraysInstanced(shape, 0, vertices, static_cast<GLsizei>(count));
+    glDrawArraysInstanced(primitive, 0, vertices, static_cast<GLsizei>(count));
 }

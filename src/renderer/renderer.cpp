@@ -11,15 +11,15 @@ static Rect screenRect() {
     return {0, 0, root.width() * root.unit(), root.height() * root.unit()};
 }
 
-/// Adds the panels of all animated or all static backdrops to mList,
-/// from back to front. Animated are those within an `Effect`.
+/// Adds the panels of all animated or all static backdrops to mList, from back to front. Animated are those within an `Effect`.
 void Renderer::collectBackdrops(bool animated) {
     mBackdrops.clear();
     for (const Backdrop* backdrop : Backdrop::all())
         if ((backdrop->object().getInParents<Effect>() != nullptr) == animated)
             mBackdrops.insert(std::ranges::upper_bound(mBackdrops, backdrop->depth, {}, &Backdrop::depth), backdrop);
     const ui::Root& root = ui::Root::get();
-    const float unit = root.unit(), stretch = root.width() / 1280;
+    const float unit = root.unit();
+    const float stretch = root.width() / 1280;  // backdrops are designed for the least width of a screen, in UI units
     for (const Backdrop* backdrop : mBackdrops) {
         const Vec3 offset = backdrop->transform().position();
         for (const auto& panel : backdrop->panels) {
@@ -43,7 +43,7 @@ void Renderer::drawBackdrops(Color background) {
     fill.rect = fill.clip = screenRect();
     fill.top = fill.bottom = {background.r, background.g, background.b, 1};
     collectBackdrops(false);
-    if (mBackdrops.empty()) {  // as in a battle
+    if (mBackdrops.empty()) {  // a battle has none
         glClearColor(background.r, background.g, background.b, 1);
         glClear(GL_COLOR_BUFFER_BIT);
     } else {
@@ -60,8 +60,7 @@ void Renderer::drawBackdrops(Color background) {
     if (!mList.empty()) mQuadPass.draw(mList);
 }
 
-/// Draws a `Quad::Scene`: the scene as its camera sees it, within the
-/// quad's clip rectangle and above everything drawn before.
+/// Draws a `Quad::Scene`: the scene as its camera sees it, within the quad's clip rectangle and above everything drawn before.
 void Renderer::drawScene(const Quad& quad) {
     const auto bottom = static_cast<float>(device().screenHeight) - quad.clip.y - quad.clip.height;
     glEnable(GL_SCISSOR_TEST);
@@ -80,6 +79,6 @@ void Renderer::draw() {
     if (camera) mScene.draw(*camera);
     mList.clear();
     ui::Root::get().paintAll(mList);
-    const auto drawInterface = [this] { mQuadPass.draw(mList); };
-    if (!mFrameCache.drawCached(mList, drawInterface)) drawInterface();
+    const auto drawUi = [this] { mQuadPass.draw(mList); };
+    if (!mFrameCache.drawCached(mList, drawUi)) drawUi();
 }

@@ -5,8 +5,8 @@
 
 class Backdrop;
 
-/// Draws a frame: backdrops, the scene as the main camera sees it, and the user interface on top. Reads the state of
-/// `platform` and never changes it. Needs a current OpenGL 3.3 context.
+/// Draws a frame: backdrops, the scene as the main camera sees it, and the UI on top. Reads the state of `platform` and never
+/// changes it. Needs a current OpenGL 3.3 context.
 class Renderer {
    public:
     void draw();

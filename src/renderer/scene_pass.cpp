@@ -11,7 +11,7 @@
 static constexpr const char* CameraShader = R"(#version 330 core
 uniform vec3 cameraPosition;
 uniform vec4 inverseRotation;  // of the camera, as a quaternion
-uniform vec2 zoom, shift;      // from the camera's space to half of the screen
+uniform vec2 zoom, shift;      // scale and offset from the camera's space to clip space
 uniform vec3 range;            // near plane, far plane, 1 for perspective
 vec3 rotate(vec4 q, vec3 v) { return v + 2.0 * cross(q.xyz, cross(q.xyz, v) + q.w * v); }
 vec4 project(vec3 world) {
@@ -66,7 +66,8 @@ void main() {
 static constexpr const char* ShapeFragment = R"(#version 330 core
 in vec2 at;
 in vec4 color;
-flat in vec4 edge, form, kind, side;
+flat in vec4 edge, side;
+flat in vec4 form, kind;             // `round` and `style` of the vertex shader
 out vec4 result;
 void main() {
     vec2 point = at * form.xy, gap = form.xy - abs(point);
@@ -113,9 +114,8 @@ ScenePass::ScenePass()
                {4, GL_UNSIGNED_BYTE, offsetof(Shape, edge)}}),
       mShadows(std::string(CameraShader) + ShadowVertex, ShadowFragment, sizeof(Shadow), {{4, GL_FLOAT, 0}}) {}
 
-/// Returns the lit colour of a surface with the normal `facing`. `occlusion` scales
-/// the light, `glow` from 0 to 1 reduces its influence, and `baked` is the light map's
-/// brightness at that point: shade is also a little bluer, light a little warmer.
+/// Returns the lit colour of a surface with the normal `facing`. `occlusion` scales the light, `glow` from 0 to 1 reduces its
+/// influence, and `baked` is the light map's brightness at that point: shade is also a little bluer, light a little warmer.
 static ColorBytes shade(Vec3 facing, float occlusion, float glow, Color color, float baked) {
     constexpr Vec3 Sun{0.275f, 0.778f, -0.568f};  // direction to the sun: towards the camera, up and to the right
     constexpr Color Warm{0.32f, 0.30f, 0.25f};
@@ -202,12 +202,12 @@ void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float g
         else
             mVertices.insert(mVertices.end(), {first, second, third, fourth});
     };
-    // `out` leads from the centre to the face, `across` to its right
-    // edge. The face leans inwards if the top is smaller.
+    // `out` leads from the centre to the face, `across` from there to its right edge. The face leans inwards if the top is
+    // smaller.
     const auto addSide = [&](int face, Vec3 out, Vec3 across, Vec3 facing, float depth) {
         if ((hidden & face) || !facesCamera(facing * (2 * half.y) + up * (depth * (1 - top)), out - y)) return;
-        const Vec3 left = out - across, right = out + across;
-        add(left - y, right - y, left * top + y, right * top + y, lit(facing, BaseOcclusion), lit(facing, 1));
+        const Vec3 leftEdge = out - across, rightEdge = out + across;
+        add(leftEdge - y, rightEdge - y, leftEdge * top + y, rightEdge * top + y, lit(facing, BaseOcclusion), lit(facing, 1));
     };
     addSide(HiddenFaces::Right, x, z, right, half.x);
     addSide(HiddenFaces::Left, x * -1, z, right * -1, half.x);
@@ -244,7 +244,8 @@ void ScenePass::setCamera(const RenderBatch& batch) const {
 
 /// Returns the opacity of the player's own marks on the ground. It decreases when they would cover much of the screen.
 float ScenePass::playerEffectOpacity() const {
-    constexpr float MaxCoverage = 0.2f, MinOpacity = 0.45f;  // full opacity up to this part of the screen
+    constexpr float MaxCoverage = 0.2f;  // part of the screen up to which the marks keep their full opacity
+    constexpr float MinOpacity = 0.45f;
     float covered = 0;
     for (const Mark* mark : Mark::all()) {
         const Effect* const effect = mark->effect();
@@ -256,6 +257,7 @@ float ScenePass::playerEffectOpacity() const {
     }
     const float metre = mCamera->pixelsPerMetre(length(mCamera->transform().position()));
     const auto pixels = static_cast<float>(device().screenWidth * device().screenHeight);
+    // The factor 3 approximates pi, which the areas above leave out.
     return std::clamp(MaxCoverage / std::max(covered * 3 * metre * metre / pixels, 0.001f), MinOpacity, 1.0f);
 }
 

@@ -38,7 +38,10 @@ class ScenePass {
     void collect(const Sparks& sparks);
     void collect(const Ribbon& ribbon);
     void addStroke(const Ribbon& ribbon, const std::vector<Vec3>& points, float progress);
+    /// Adds a shape around `middle`. `across` and `along` lead from there to its right and far edge.
     void add(Shape shape, Vec3 middle, Vec3 across, Vec3 along);
+    /// Adds a shape that lies in an object's ground plane or faces the camera. `center` is in the object's space. `depthOffset`
+    /// moves a lying shape towards the camera, in front of models.
     void addFlat(const Transform& on, Vec3 center, Vec2 radius, bool facesCamera, Shape shape, float depthOffset = 0);
     void addDot(Vec3 at, float radius, Color color, float light);
     void addStreak(Vec3 at, Vec3 heading, float radius, Color color, float light);

@@ -8,6 +8,7 @@
 #include "renderer/scene_pass.h"
 
 static constexpr float Degree = std::numbers::pi_v<float> / 180;
+static constexpr float Endless = 1e5f;  // half length of a shape whose ends have no soft edge
 
 /// Returns a number from 0 to 1 that depends on the arguments only, so that sparks need no state and every run looks
 /// the same. `property` tells the random numbers of one spark apart.
@@ -49,7 +50,8 @@ void ScenePass::addFlat(const Transform& on, Vec3 center, Vec2 radius, bool face
     const Vec3 along = facesCamera ? mUp * (radius.y * scale.y) : rotation * Vec3{0, 0, radius.y * scale.z};
     shape.half = {std::abs(radius.x * scale.x), radius.y * (facesCamera ? scale.y : scale.z)};
     constexpr float Thin = 0.6f;  // relative radius of the hole from which on a ring is drawn in pieces
-    const bool isThinRing = shape.isRectangular == 0 && shape.hole > Thin && shape.side.z > 0;
+    const bool isSector = shape.side.z == 0;
+    const bool isThinRing = shape.isRectangular == 0 && shape.hole > Thin && !isSector;
     if (isThinRing) return addRing(middle, across, along, shape, depthOffset > 0 && shape.half.x < 1);
     add(shape, middle, across, along);
 }
@@ -59,7 +61,7 @@ void ScenePass::addFlat(const Transform& on, Vec3 center, Vec2 radius, bool face
 void ScenePass::addRing(Vec3 middle, Vec3 across, Vec3 along, Shape shape, bool isNearHalf) {
     const int pieces = 14 + static_cast<int>(shape.half.x * 7);
     const float hole = shape.hole;
-    shape.half = {shape.half.x * (1 - hole) / 2, 1e5f};
+    shape.half = {shape.half.x * (1 - hole) / 2, Endless};
     shape.hole = -1;
     shape.isRectangular = 1;
     for (int i = 0; i <= pieces; ++i) {
@@ -106,7 +108,8 @@ void ScenePass::collect(const Mark& mark, bool isOverlay) {
         shape.near[3] = shape.far[3] = scaled(shape.near[3], std::max(mark.through, mark.fill.keys.empty() ? 0 : AreaOpacity));
         shape.edge[3] = scaled(shape.edge[3], std::max(mark.through, EdgeOpacity));
     }
-    addFlat(mark.transform(), mark.center, mark.radius * size, mark.facesCamera, shape, isOverlay ? 4.0f : 0.0f);
+    constexpr float OverlayOffset = 4;  // metres
+    addFlat(mark.transform(), mark.center, mark.radius * size, mark.facesCamera, shape, isOverlay ? OverlayOffset : 0);
 }
 
 /// Returns a spark's position relative to the effect's centre, and its radius. `progress` is the spark's own.
@@ -184,7 +187,7 @@ void ScenePass::addStreak(Vec3 at, Vec3 heading, float radius, Color color, floa
     Shape shape;
     shape.near = toBytes({color.r, color.g, color.b, color.a * 0.3f});
     shape.far = toBytes(color);
-    shape.half = {radius, 1e5f};
+    shape.half = {radius, Endless};
     shape.isRectangular = 1;
     shape.light = light;
     const Vec3 side = normalise(cross(heading, mForward)) * radius, behind = at - heading * (radius * 10);
@@ -269,7 +272,7 @@ void ScenePass::addStroke(const Ribbon& ribbon, const std::vector<Vec3>& points,
     constexpr float CrowdFade = 0.4f;  // strokes are thin, so they fade less than marks
     shape.edge = toBytes(tintedColor(fadedWith(ribbon.edge, ribbon.colors, progress), effect, CrowdFade));
     shape.near = shape.far = toBytes(tintedColor(colorAt(ribbon.colors, progress), effect, CrowdFade));
-    shape.half = {width, 1e5f};  // a large length, so that the ends have no soft edge
+    shape.half = {width, Endless};
     shape.border = ribbon.border;
     shape.isRectangular = 1;
     shape.light = ribbon.light;
@@ -278,9 +281,10 @@ void ScenePass::addStroke(const Ribbon& ribbon, const std::vector<Vec3>& points,
     Vec3 left, right;
     for (int i = 0; i <= pieces; ++i) {
         const float t = tail + (head - tail) * static_cast<float>(i) / static_cast<float>(pieces);
-        const float along = (t - tail) / (head - tail), near = 0.02f;
+        constexpr float Step = 0.02f;  // to compute the line's direction
+        const float along = (t - tail) / (head - tail);
         const Vec3 center = pointAt(t) - mForward * (width + 0.05f);
-        const Vec3 across = normalise(cross(pointAt(t + near) - pointAt(t - near), mForward)) *
+        const Vec3 across = normalise(cross(pointAt(t + Step) - pointAt(t - Step), mForward)) *
                             (width * (ribbon.shape.keys.empty() ? 1 : ribbon.shape.evaluate(along)));
         if (i > 0) {
             const Vec3 corners[4] = {left, right, center - across, center + across};
