@@ -65,7 +65,7 @@ int32_t LanguageUtils::GetLanguageType() {
     }
 }
 
-std::string ui::textOf(int32_t id) { return LanguageUtils::GetStr(id).value_or(""); }
+std::string ui::tableText(int32_t id) { return LanguageUtils::GetStr(id).value_or(""); }
 
 std::optional<std::string> ui::tableIcon(int32_t id) {
     const auto row = UIResConfig::GetInstance().GetConfigItem(id);

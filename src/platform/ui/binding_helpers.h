@@ -9,6 +9,7 @@ namespace ui {
 #define UI_EVENT(name) \
     { #name, property(+[](Dispatcher& of) -> HandlerList& { return of.on(#name); }) }
 
+/// The class and the type of a pointer to a member.
 template <class Field>
 struct FieldParts;
 template <class Owner, class Value>

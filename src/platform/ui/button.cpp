@@ -31,8 +31,8 @@ void Button::setSelected(bool selected) {
 
 void Button::setWaiting(bool waits) {
     if (waits == waiting()) return;
-    static int sLast = 0;
-    mWait = waits ? ++sLast : 0;
+    static int sLastWait = 0;
+    mWait = waits ? ++sLastWait : 0;
     mShowsWait = false;
     showState();
     if (!waits) return;

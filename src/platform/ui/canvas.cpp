@@ -119,7 +119,9 @@ void ScrollRect::OnDrag(PointerEvent* event) {
     const Vec2 moved = (event->position - std::exchange(mLast, event->position)) * (1 / ui::Root::get().unit());
     if (!content) return;
     const Vec2 hidden = (content->sizeDelta - RectTransform::of(object()).sizeDelta) * 0.5f;  // on each side
-    const auto limited = [](float offset, float range) { return std::clamp(offset, -std::max(range, 0.0f), std::max(range, 0.0f)); };
+    const auto limited = [](float offset, float range) {
+        return std::clamp(offset, -std::max(range, 0.0f), std::max(range, 0.0f));
+    };
     const Vec2 position = content->anchoredPosition();
     content->setAnchoredPosition({limited(position.x + moved.x, hidden.x), limited(position.y - moved.y, hidden.y)});
 }

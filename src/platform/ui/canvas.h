@@ -140,7 +140,7 @@ class ScrollRect : public Graphic, public PointerHandler {
    private:
     Vec2 mLast;  // position of the touch, in pixels
 };
-class ScrollView : public ScrollRect {};
+class ScrollView : public ScrollRect {};  ///< another name of `ScrollRect`, for templates
 }  // namespace canvas
 
 /// Images by name. The file is a JSON map from names to URLs: {"name": url}.

@@ -12,7 +12,7 @@
 namespace ui {
 namespace {
 enum Edge : uint8_t { Left = 1, Right = 2, Center = 4, Top = 8, Bottom = 16, Middle = 32, Safe = 64 };
-constexpr std::pair<std::string_view, uint8_t> edgeNames[] = {
+constexpr std::pair<std::string_view, uint8_t> EdgeNames[] = {
     {"left", Left}, {"right", Right}, {"center", Center}, {"top", Top}, {"bottom", Bottom}, {"middle", Middle},
     {"safe", Safe}};
 
@@ -22,9 +22,8 @@ Vec2 rotated(Vec2 v, float radians) {
     return {v.x * c - v.y * s, v.x * s + v.y * c};
 }
 
-/// Moves or resizes an element along one axis after its parent grew
-/// by `more`. `near`, `far` and `middle` are its relations.
-void resizeEdge(float& start, float& length, float more, bool near, bool far, bool middle) {
+/// Moves or resizes an element along one axis after its parent grew by `more`. `near`, `far` and `middle` are its relations.
+void followParent(float& start, float& length, float more, bool near, bool far, bool middle) {
     if (near && far)
         length += more;
     else if (far)
@@ -73,8 +72,8 @@ void Element::setRelations(const std::string& edges) {
     mEdges = 0;
     for (std::string_view rest = edges; !rest.empty();) {
         const size_t end = std::min(rest.find(' '), rest.size());
-        const auto known = std::ranges::find(edgeNames, rest.substr(0, end), &std::pair<std::string_view, uint8_t>::first);
-        if (known == std::end(edgeNames)) throw FormatError("unknown relation in \"" + edges + "\"");
+        const auto known = std::ranges::find(EdgeNames, rest.substr(0, end), &std::pair<std::string_view, uint8_t>::first);
+        if (known == std::end(EdgeNames)) throw FormatError("unknown relation in \"" + edges + "\"");
         mEdges |= known->second;
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
@@ -92,8 +91,8 @@ void Element::parentResized(Vec2 before, Vec2 now) {
         return setSize(now.x - 2 * notch, now.y);
     }
     Rect rect = mRect;
-    resizeEdge(rect.x, rect.width, now.x - before.x, mEdges & Left, mEdges & Right, mEdges & Center);
-    resizeEdge(rect.y, rect.height, now.y - before.y, mEdges & Top, mEdges & Bottom, mEdges & Middle);
+    followParent(rect.x, rect.width, now.x - before.x, mEdges & Left, mEdges & Right, mEdges & Center);
+    followParent(rect.y, rect.height, now.y - before.y, mEdges & Top, mEdges & Bottom, mEdges & Middle);
     setPlace(rect.x, rect.y);
     setSize(rect.width, rect.height);
 }
@@ -126,7 +125,7 @@ void Element::setTextId(int32_t id) {
     refreshText();
 }
 void Element::refreshText() {
-    if (mTextId >= 0) setText(textOf(mTextId));
+    if (mTextId >= 0) setText(tableText(mTextId));
 }
 
 void Element::setUrlId(int32_t id) {

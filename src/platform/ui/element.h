@@ -67,7 +67,7 @@ class Element : public Dispatcher {
     void setSize(float width, float height);
     bool visible() const { return mVisible; }
     void setVisible(bool visible);
-    bool isShown() const { return mVisible && !mHidden; }
+    bool isShown() const { return mVisible && !mHidden; }  ///< visible and not hidden as empty; the parents may be hidden
 
     /// Sets which edges of the parent the element keeps its distance to when the parent's
     /// size changes. `edges` are separated by spaces: "right bottom". "left right" or "top
@@ -103,7 +103,7 @@ class Element : public Dispatcher {
     void removeFilter(const Filter& filter);
 
     Group* parent() const { return mParent; }
-    bool isOnScreen() const;
+    bool isOnScreen() const;  ///< false while detached; says nothing about visibility
     void removeFromParent();
     /// Removes the element with its children from the tree. The memory is freed at the end of the frame.
     void dispose();
@@ -121,7 +121,7 @@ class Element : public Dispatcher {
     virtual Element* hitTest(Vec2 local);
     /// Built-in reaction to an event. Runs before the element's handlers.
     virtual void handleEvent(Event& event);
-    virtual bool ignoresClicks() const { return false; }
+    virtual bool ignoresClicks() const { return false; }  ///< also holds for clicks on its children
     /// Called every frame with the seconds since the last one, from `Root::keepTicking` on until it returns false.
     virtual bool tick(float) { return false; }
 

@@ -22,7 +22,7 @@ void set(lua_State* L, Element& element, const Class& type, const Member& member
         pushField(L, member, type, element);
         undo->push_back([target = Ref<Element>(&element), &type, &member, before = referenceTo(L, -1)] {
             if (!target) return;
-            withValueOnStack(before, [&](lua_State* engine) { writeField(engine, -1, member, type, *target); });
+            withValueOnStack(before, [&](lua_State* state) { writeField(state, -1, member, type, *target); });
         });
         lua_pop(L, 1);
     }

@@ -106,8 +106,8 @@ void Group::distributeSpace(bool row, float length, const std::vector<Element*>&
 }
 
 void Group::arrange() {
-    if (layout == Layout::None || mIsLayingOut) return;
-    mIsLayingOut = true;
+    if (layout == Layout::None || mIsArranging) return;
+    mIsArranging = true;
     const bool row = layout != Layout::Column;
     std::vector<Element*> children;
     for (const auto& child : mChildren) {
@@ -128,17 +128,17 @@ void Group::arrange() {
         child->setPlace(row ? at : child->x(), row ? (height() - child->height()) / 2 : at);
         at += lengthOf(*child, row) + gap;
     }
-    mIsLayingOut = false;
+    mIsArranging = false;
 }
 
 void Group::arrangeAfter(const std::function<void()>& changes) {
-    struct LayoutLock {
-        bool& isLayingOut;
-        const bool before = std::exchange(isLayingOut, true);
-        ~LayoutLock() { isLayingOut = before; }
+    struct ArrangeLock {
+        bool& isArranging;
+        const bool before = std::exchange(isArranging, true);
+        ~ArrangeLock() { isArranging = before; }
     };
     {
-        const LayoutLock lock{mIsLayingOut};
+        const ArrangeLock lock{mIsArranging};
         changes();
     }
     arrange();
@@ -157,10 +157,10 @@ void Group::setText(const std::string& text) {
 }
 
 void Group::sizeChanged(Vec2 before) {
-    const bool wasLayingOut = std::exchange(mIsLayingOut, true);  // arranges once, after all children were resized
+    const bool wasArranging = std::exchange(mIsArranging, true);  // arranges once, after all children were resized
     // By index, because lists call scripts, which may add children.
     for (int i = 0; i < childCount(); ++i) childAt(i)->parentResized(before, {width(), height()});
-    mIsLayingOut = wasLayingOut;
+    mIsArranging = wasArranging;
     arrange();
 }
 
@@ -230,7 +230,7 @@ void Group::play(const std::string& transition, std::function<void()> done) {
     const auto last = std::ranges::max_element(steps, {}, [](const TransitionStep& s) { return s.delay + s.seconds; });
     for (const TransitionStep& step : steps) {
         Element* target = step.target.empty() ? this : child(step.target);
-        if (!target) throw FormatError("there is no child \"" + step.target + "\" to move");
+        if (!target) throw FormatError("transition \"" + transition + "\": there is no child \"" + step.target + "\"");
         Tweens& tweens = Root::get().tweens();
         const float base = step.field->isRelative ? tweens.targetValue(*target, *step.field) : 0;
         tweens.start(*target, *step.field, base + step.from, base + step.to, step.seconds, step.delay,

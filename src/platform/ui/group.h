@@ -27,7 +27,7 @@ class Group : public Element {
     Align align = Align::Start;
     float gap = 0, padding = 0;
     bool fits = false;
-    virtual void arrange();
+    virtual void arrange();  ///< places the children; C++ code calls it after it changed one of these fields
     /// Runs `changes` and arranges the children once at the end instead of after each change.
     void arrangeAfter(const std::function<void()>& changes);
 
@@ -66,7 +66,7 @@ class Group : public Element {
     void setChildText(const char* child, const std::string& text);
     std::vector<std::unique_ptr<Element>> mChildren;
     Vec2 mContentOffset;
-    bool mIsLayingOut = false;
+    bool mIsArranging = false;
 
    private:
     void distributeSpace(bool row, float length, const std::vector<Element*>& children);

@@ -3,7 +3,7 @@
 
 namespace ui {
 
-enum class Key { Backspace, Delete, Left, Right, Home, End, Enter, Space, Escape, All, Tab };
+enum class Key { Backspace, Delete, Left, Right, Home, End, Enter, Space, Escape, All, Tab };  ///< `All` is Ctrl+A
 
 /// A text field with one line.
 class Input : public Text {

@@ -99,9 +99,9 @@ Element* List::cell(int index) const {
 
 /// Returns the cell that shows the item already, otherwise an unused one, otherwise a new one.
 List::Cell& List::acquireCell(int index) {
-    const std::string& component = itemAt(index);
+    const std::string& component = componentOf(index);
     const auto find = [&](int shownIndex) {
-        return std::ranges::find_if(mCells, [&](const Cell& c) { return c.index == shownIndex && c.item == component; });
+        return std::ranges::find_if(mCells, [&](const Cell& c) { return c.index == shownIndex && c.component == component; });
     };
     auto found = find(index);
     if (found == mCells.end()) found = find(-1);
@@ -115,29 +115,29 @@ List::Cell& List::acquireCell(int index) {
     return *found;
 }
 
-/// Ignores a cell that a script has removed since the last layout.
+/// Shows on a cell's button whether the item is selected. Ignores a cell that a script has removed since the last layout.
 void List::showSelected(const Cell& cell) {
     if (indexOf(cell.element) < 0) return;
     if (auto* button = dynamic_cast<Button*>(cell.element)) button->setSelected(cell.index == mSelected);
 }
 
 void List::arrange() {
-    if (mIsLayingOut) return;
+    if (mIsArranging) return;
     const auto forgetLostCells = [this] {  // scripts may remove or dispose cells
         std::erase_if(mCells, [this](const Cell& cell) { return indexOf(cell.element) < 0; });
     };
     forgetLostCells();
-    if (!item.empty() && item != mMeasuredItem) {
+    if (!item.empty() && item != mMeasuredComponent) {
         const auto definition = Package::definitionOf(item);
         if (!definition) Root::get().reportMissing("list " + name + ": there is no component " + item);
         mCellSize = definition ? definition->size : Vec2{48, 48};  // size of the placeholders
-        mMeasuredItem = item;
+        mMeasuredComponent = item;
     }
-    mIsLayingOut = true;
+    mIsArranging = true;
     tryRun("list " + name, [&] {
         const auto [first, last] = visibleRange();
         for (Cell& cell : mCells)  // releases cells of items that are no longer visible
-            if (cell.index < first || cell.index >= last || cell.item != itemAt(cell.index)) cell.index = -1;
+            if (cell.index < first || cell.index >= last || cell.component != componentOf(cell.index)) cell.index = -1;
         for (int index = first; index < std::min(last, mCount); ++index) {  // a renderer may change the list
             Cell& cell = acquireCell(index);
             const Rect rect = cellRect(index);
@@ -145,7 +145,7 @@ void List::arrange() {
             cell.element->setSize(rect.width, rect.height);
             if (cell.isUpToDate) continue;
             cell.isUpToDate = true;
-            if (!Package::definitionOf(cell.item)) continue;
+            if (!Package::definitionOf(cell.component)) continue;
             Element& element = *cell.element;
             tryRun("item " + std::to_string(index) + " of list " + name, [&] { render(index, element); });
         }
@@ -155,7 +155,7 @@ void List::arrange() {
         cell.element->setVisible(cell.index >= 0);
         showSelected(cell);
     }
-    mIsLayingOut = false;
+    mIsArranging = false;
 }
 
 void List::render(int index, Element& cell) {
@@ -164,9 +164,9 @@ void List::render(int index, Element& cell) {
 }
 
 void List::applyTranslation(std::string_view path, const std::string& text, const std::string& before) {
-    constexpr std::string_view items = "items.";
-    if (!path.starts_with(items)) return Scroll::applyTranslation(path, text, before);
-    const auto index = static_cast<size_t>(childIndex(path.substr(items.size())));
+    constexpr std::string_view Prefix = "items.";
+    if (!path.starts_with(Prefix)) return Scroll::applyTranslation(path, text, before);
+    const auto index = static_cast<size_t>(childIndex(path.substr(Prefix.size())));
     if (index >= mItems.size() || !std::holds_alternative<std::string>(mItems[index].data)) return;
     if (!before.empty() && mItems[index].as<std::string>() != before) return;
     mItems[index] = text;
@@ -194,7 +194,7 @@ void List::handleEvent(Event& event) {
     const int index = found->index;
     const bool changed = index != mSelected;
     select(index);
-    this->clicked(index);
+    itemClicked(index);
     if (changed) dispatch("onChanged", index);
     dispatch("onClickItem", index);
 }

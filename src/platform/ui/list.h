@@ -39,14 +39,14 @@ class List : public Scroll {
    protected:
     void onScrolled() override { arrange(); }
     virtual void render(int index, Element& cell);
-    virtual const std::string& itemAt(int) const { return item; }  ///< URL of the component for an item
+    virtual const std::string& componentOf(int /*index*/) const { return item; }  ///< URL of the component for an item
     virtual Rect cellRect(int index) const;
-    virtual void clicked(int) {}
+    virtual void itemClicked(int /*index*/) {}
 
    private:
     struct Cell {
-        int index;         ///< of the displayed item, -1 while unused
-        std::string item;  ///< URL of the cell's component
+        int index;              ///< of the displayed item, -1 while unused
+        std::string component;  ///< URL of its component
         Element* element;
         bool isUpToDate = false;  ///< false: has to be rendered
     };
@@ -59,6 +59,6 @@ class List : public Scroll {
     Args mItems;
     std::vector<Cell> mCells;
     Vec2 mCellSize;
-    std::string mMeasuredItem;  ///< URL of the component whose size mCellSize is
+    std::string mMeasuredComponent;  ///< URL of the component whose size mCellSize is
 };
 }  // namespace ui

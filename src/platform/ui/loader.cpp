@@ -58,7 +58,7 @@ void Loader::externalLoaded(std::shared_ptr<Texture> texture) {
     clear();
     mExternal = true;
     mTexture = std::move(texture);
-    ++mTexture->references;
+    ++mTexture->references;  // the derived class reduces it in `FreeExternal`
 }
 void Loader::externalFailed() {
     clear();

@@ -27,6 +27,6 @@ void applyTranslations();
 
 // Text and icon URL by their ids in the game's tables; an unknown
 // icon returns nullopt. Implemented in `src/config`.
-std::string textOf(int32_t id);
+std::string tableText(int32_t id);
 std::optional<std::string> tableIcon(int32_t id);
 }  // namespace ui

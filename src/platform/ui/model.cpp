@@ -35,6 +35,7 @@ void Model::paint(PaintList& list, const PaintContext& context) const {
     if (quad.clip.width <= 0 || quad.clip.height <= 0 || quad.rect.height <= 0) return;
     const Vec2 base{quad.rect.x + quad.rect.width / 2, quad.rect.y + quad.rect.height};
     mCamera->center = {base.x / static_cast<float>(device().screenWidth), base.y / static_cast<float>(device().screenHeight)};
+    // With this size `Camera::pixelsPerMetre` returns the element's height divided by `metres`.
     mCamera->orthographicSize = 360 * Root::get().unit() * metres / quad.rect.height;
     quad.kind = Quad::Scene;
     quad.camera = mCamera.get();

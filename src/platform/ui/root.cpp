@@ -55,7 +55,7 @@ void Root::update() {
 
 // ------------------------------------------------------------------ size and drawing
 
-float Root::unit() const {
+float Root::unit() const {  // the screen is at least 1280 units wide and 720 high
     return std::min(static_cast<float>(device().screenWidth) / 1280, static_cast<float>(device().screenHeight) / 720);
 }
 float Root::notch() const {

@@ -10,7 +10,7 @@ class Shape : public Element {
    public:
     Color top{0.913f, 0.882f, 0.808f, 1}, edge{0, 0, 0, 0}, shadow{0, 0, 0, 0};
     std::optional<Color> bottom;  ///< colour at the bottom; unset: `top` everywhere
-    float radius = 0, border = 0, shadowY = 0, shadowSoft = 0;
+    float radius = 0, border = 0, shadowY = 0, shadowSoft = 0;  ///< `edge` is the border's colour
     float fillAmount = 1;       ///< visible part of the width from the left, 0 to 1, for progress bars
     float from = 0, sweep = 1;  ///< visible sector, for cooldowns: start and size in turns, clockwise from the top
     void paint(PaintList&, const PaintContext&) const override;

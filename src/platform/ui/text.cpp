@@ -8,14 +8,14 @@
 
 namespace ui {
 namespace {
-constexpr std::u32string_view closing = U"，。、！？：；）》」』”’…", opening = U"（《「『“‘";
+constexpr std::u32string_view Closing = U"，。、！？：；）》」』”’…", Opening = U"（《「『“‘";
 constexpr char32_t FirstChinese = 0x2E80;
 constexpr float MinWrappedSize = 10;  ///< font size below which a wrapped text is not reduced to fit
 constexpr float MinSize = 1, MaxSize = 720;  ///< font sizes that scripts and packages can set; others would freeze the layout
 
 /// Lines break after spaces and between Chinese characters, but neither before closing nor after opening punctuation.
 bool forbidsBreak(char32_t before, char32_t next) {
-    if (next == ' ' || closing.find(next) != closing.npos || opening.find(before) != opening.npos) return true;
+    if (next == ' ' || Closing.find(next) != Closing.npos || Opening.find(before) != Opening.npos) return true;
     return before != ' ' && before < FirstChinese && next < FirstChinese;
 }
 

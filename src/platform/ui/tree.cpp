@@ -26,7 +26,7 @@ void Tree::refreshNodes() {
     setNumItems(static_cast<int>(mVisibleNodes.size()));
 }
 
-const std::string& Tree::itemAt(int index) const {
+const std::string& Tree::componentOf(int index) const {
     const std::string& own = mVisibleNodes.at(static_cast<size_t>(index)).node->item;
     return own.empty() ? item : own;
 }
@@ -42,7 +42,7 @@ void Tree::render(int index, Element& cell) {
     if (nodeRenderer) nodeRenderer(mVisibleNodes.at(static_cast<size_t>(index)).node, &cell);
 }
 
-void Tree::clicked(int index) {
+void Tree::itemClicked(int index) {
     TreeNode& node = *mVisibleNodes.at(static_cast<size_t>(index)).node;
     if (!node.hasChild) return;
     node.expanded = !node.expanded;

@@ -7,7 +7,7 @@ namespace ui {
 class TreeNode : public Object {
    public:
     TreeNode(bool isFolder, std::string cell) : hasChild(isFolder), item(std::move(cell)) {}
-    const bool hasChild;     ///< a click expands or collapses the node
+    const bool hasChild;     ///< true for a folder, even an empty one: a click expands or collapses it
     const std::string item;  ///< URL of its cell's component; empty for the list's `item`
     Value data;
     bool expanded = false;
@@ -25,9 +25,9 @@ class Tree : public List {
 
    protected:
     void render(int index, Element& cell) override;
-    const std::string& itemAt(int index) const override;
+    const std::string& componentOf(int index) const override;
     Rect cellRect(int index) const override;
-    void clicked(int index) override;
+    void itemClicked(int index) override;
 
    private:
     struct VisibleNode {

@@ -8,7 +8,7 @@
 
 namespace ui {
 namespace {
-constexpr TweenField fields[] = {
+constexpr TweenField Fields[] = {
     {"x", [](const Element& e) { return e.x(); }, [](Element& e, float v) { e.setX(v); }, 0, true},
     {"y", [](const Element& e) { return e.y(); }, [](Element& e, float v) { e.setY(v); }, 0, true},
     {"alpha", [](const Element& e) { return e.alpha; }, [](Element& e, float v) { e.alpha = v; }, 1, false},
@@ -27,8 +27,8 @@ constexpr TweenField fields[] = {
 }  // namespace
 
 const TweenField& TweenField::find(std::string_view name) {
-    const auto found = std::ranges::find(fields, name, &TweenField::name);
-    if (found == std::end(fields)) throw ArgumentError("\"" + std::string(name) + "\" cannot be animated");
+    const auto found = std::ranges::find(Fields, name, &TweenField::name);
+    if (found == std::end(Fields)) throw ArgumentError("\"" + std::string(name) + "\" cannot be animated");
     return *found;
 }
 

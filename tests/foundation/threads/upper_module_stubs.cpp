@@ -9,6 +9,6 @@ std::shared_ptr<Object> createUIBlur(float) { return nullptr; }
 std::shared_ptr<SpriteAtlas> SpriteAtlas::request(const std::string&) { return nullptr; }
 
 namespace ui {
-std::string textOf(int32_t) { return {}; }
+std::string tableText(int32_t) { return {}; }
 std::optional<std::string> tableIcon(int32_t) { return {}; }
 }  // namespace ui
