@@ -10,10 +10,10 @@ static std::string key() {
     return bytes;
 }
 // Constant, so that equal files give equal bytes: updates compare the hashes of the encrypted files.
-static const std::string initVector(16, '\0');
+static const std::string InitVector(16, '\0');
 
-std::string AESUtils::AESDecrypt(std::string_view bytes) { return aesDecrypt(bytes, key(), initVector); }
-std::string AESUtils::AESEncrypt(std::string_view bytes) { return aesEncrypt(bytes, key(), initVector); }
+std::string AESUtils::AESDecrypt(std::string_view bytes) { return aesDecrypt(bytes, key(), InitVector); }
+std::string AESUtils::AESEncrypt(std::string_view bytes) { return aesEncrypt(bytes, key(), InitVector); }
 std::string AESUtils::AESDecryptText(std::string_view base64) { return AESDecrypt(fromBase64(base64)); }
 std::string AESUtils::AESEncryptText(std::string_view text) { return toBase64(AESEncrypt(text)); }
 }  // namespace Util

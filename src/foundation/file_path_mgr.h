@@ -16,6 +16,7 @@ class FilePathMgr : public SingletonBase<FilePathMgr> {
     /// contains ".." is never found.
     std::optional<std::string> GetFullPathName(const std::string& fileName);
 
+    // All registered paths in order. Only the `Unique` lists are searched; the others also keep repeated paths.
     std::vector<std::string> mRootAllPath, mRootUniquePaths, mSearchAllPaths, mSearchUniquePaths;
     static void PushPath(const std::string& path, std::vector<std::string>& allPaths,
                          std::vector<std::string>& uniquePaths);

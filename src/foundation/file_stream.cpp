@@ -17,16 +17,17 @@ void FileStream::fail(const char* what) const {
 }
 
 FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access, FileShare share) : mPath(path) {
-    constexpr int modes[] = {0, O_CREAT, O_CREAT | O_TRUNC, O_CREAT | O_APPEND};
-    constexpr int accesses[] = {O_RDONLY, O_WRONLY, O_RDWR};
-    constexpr const char* streamModes[] = {"r", "w", "r+"};
+    constexpr int ModeFlags[] = {0, O_CREAT, O_CREAT | O_TRUNC, O_CREAT | O_APPEND};
+    constexpr int AccessFlags[] = {O_RDONLY, O_WRONLY, O_RDWR};
+    constexpr const char* StreamModes[] = {"r", "w", "r+"};
     // Scripts can pass any number for an enum.
-    if (size_t(mode) >= std::size(modes) || size_t(access) >= std::size(accesses)) throw ArgumentError("invalid file mode or access");
+    if (size_t(mode) >= std::size(ModeFlags) || size_t(access) >= std::size(AccessFlags))
+        throw ArgumentError("invalid file mode or access");
     std::error_code ignored;
     if (mode != FileMode::Open) std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
-    const int file = ::open(path.c_str(), modes[int(mode)] | accesses[int(access)] | O_CLOEXEC | O_NONBLOCK, 0644);
+    const int file = ::open(path.c_str(), ModeFlags[int(mode)] | AccessFlags[int(access)] | O_CLOEXEC | O_NONBLOCK, 0644);
     if (file < 0) fail("opened");
-    mFile.reset(::fdopen(file, mode == FileMode::Append ? "a" : streamModes[int(access)]));
+    mFile.reset(::fdopen(file, mode == FileMode::Append ? "a" : StreamModes[int(access)]));
     struct stat fileInfo {};
     if (!mFile || ::fstat(file, &fileInfo) != 0) fail("opened");
     if (!S_ISREG(fileInfo.st_mode)) throw IoError(mPath + " is not a regular file");

@@ -16,7 +16,8 @@ void checkName(const std::string& file) {
 /// Returns the path. Throws if it is outside of the folders that scripts may access, after following symbolic links.
 const std::string& checkAccess(const std::string& path, bool forWriting) {
     namespace fs = std::filesystem;
-    if (path.find('\0') != path.npos) throw IoError("a file name must not contain NUL");  // the system would read a part of it only
+    // The operating system would use only the part before the NUL.
+    if (path.find('\0') != path.npos) throw IoError("a file name must not contain NUL");
     const auto isInside = [target = fs::weakly_canonical(path)](const std::string& folder) {
         const fs::path inside = target.lexically_relative(fs::weakly_canonical(folder));
         return !inside.empty() && *inside.begin() != ".." && *inside.begin() != ".";
@@ -25,7 +26,7 @@ const std::string& checkAccess(const std::string& path, bool forWriting) {
     throw IoError(path + " is outside of the folders that scripts may " + (forWriting ? "write" : "read"));
 }
 
-/// Returns the path for a new file: relative names go to the folder of updates. Empty for a relative path with "..".
+/// Returns the path for a new file: relative names go to the download folder. Empty for a relative path with "..".
 std::string newFilePath(const std::string& file) {
     if (file.starts_with('/')) return file;
     return isSafePath(file) ? ResConfig::externalResDir() + file : "";
@@ -35,8 +36,8 @@ std::string newFilePath(const std::string& file) {
 std::shared_ptr<FileStream> FileUtil::OpenFileStream(const std::string& file, FileMode mode, FileAccess access,
                                                      FileShare share) {
     checkName(file);
-    const bool isRooted = file.starts_with('/');
-    const std::string found = isRooted ? file : FilePathMgr::GetInstance().GetFullPathName(file).value_or("");
+    const bool isAbsolute = file.starts_with('/');
+    const std::string found = isAbsolute ? file : FilePathMgr::GetInstance().GetFullPathName(file).value_or("");
     try {
         const std::string path = found.empty() ? newFilePath(file) : found;
         const bool forWriting = access != FileAccess::Read || mode != FileMode::Open;
@@ -44,7 +45,7 @@ std::shared_ptr<FileStream> FileUtil::OpenFileStream(const std::string& file, Fi
     } catch (const std::exception& error) {
         Log::d(error.what());
     }
-    if (isRooted)
+    if (isAbsolute)
         Log::w("Open with", mode, access, share, file, " failed!");
     else
         Log::e(StringUtils::Format("FileUtil.OpenFileStream, opening \"{0}\"(\"{1}\") failed!", {found, file}));

@@ -6,8 +6,8 @@
 #include "foundation/file_stream.h"
 
 /// Opens files for scripts. Scripts are downloaded code, so they can only read the two resource folders (see
-/// `ResConfig`) and only write to the one of updates. `FilePathMgr` finds relative names; a new file with a relative
-/// name is created in the folder of updates.
+/// `ResConfig`) and only write to the download folder. `FilePathMgr` finds relative names; a new file with a relative
+/// name is created in the download folder.
 struct FileUtil : Object {
     /// Returns null and logs the reason if the file cannot be opened.
     static std::shared_ptr<FileStream> OpenFileStream(const std::string& file, FileMode mode, FileAccess access,

@@ -13,7 +13,7 @@ void FPSDisplay::update() {
     time += deltaTime;
     if (time >= 1) {
         totalFram = std::exchange(frame, 0);
-        time = 1 - time;
+        time = 1 - time;  // the next second is longer by what this one was too long
     }
     draw();
 }
@@ -40,15 +40,17 @@ ui::Text& addText(ui::Group& panel, Rect bounds, float fontSize) {
 
 void FPSDisplay::draw() {
     const int height = device().screenHeight, fontSize = height * 2 / 65, step = fontSize + 5;
-    const auto line = static_cast<float>(height * 2 / 100);
+    const auto lineHeight = static_cast<float>(height * 2 / 100);
     if (!mPanel) {
         auto& panel = ui::createElement<ui::Group>();
         mPanel = &panel;
         ui::Root::get().add(&panel);
         const auto width = static_cast<float>(device().screenWidth);
         mLines.clear();
-        for (int i = 0; i < 5 && inShow; ++i)
-            mLines.emplace_back(&addText(panel, {0, static_cast<float>(i * step), width, line}, static_cast<float>(fontSize)));
+        for (int i = 0; i < 5 && inShow; ++i) {
+            const Rect line{0, static_cast<float>(i * step), width, lineHeight};
+            mLines.emplace_back(&addText(panel, line, static_cast<float>(fontSize)));
+        }
         const float top = inShow ? static_cast<float>(5 * step) : 0;
         auto& button = addText(panel, {0, top, 80, 20}, 16);
         button.setText(inShow ? "关闭" : "显示");

@@ -10,8 +10,8 @@ class FPSDisplay : public Component {
     float deltaTime = 0;  ///< smoothed frame time, in seconds
     int totalFram = 60;   ///< frames per second, updated about once a second
     int frame = 0;        ///< frames since the last update of `totalFram`
-    float time = 0;
-    bool inShow = false;
+    float time = 0;       ///< seconds since the last update of `totalFram`
+    bool inShow = false;  ///< whether the panel is open
 
     void update() override;
     void onDisable() override;

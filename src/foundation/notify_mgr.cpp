@@ -2,7 +2,7 @@
 
 #include "platform/class_binding.h"
 
-void NotifyMgr::OnMsg(GameEvent event, Callback listener, Receiver receiver, bool) {
+void NotifyMgr::OnMsg(GameEvent event, Callback listener, Receiver receiver, bool /*isLua: without effect*/) {
     if (!mEventDict[event].has(receiver)) OnLuaMsg(event, std::move(listener), std::move(receiver));
 }
 
@@ -37,7 +37,7 @@ struct Converter<Receiver> {
 };
 static ClassBinding<NotifyMgr> notifyMgr("NotifyMgr", {
     {"GetInstance", property(&NotifyMgr::GetInstance)},
-    {"InitData", &NotifyMgr::InitData},
+    {"InitData", &NotifyMgr::InitData},  // no effect, kept for scripts
     {"OnMsg", &NotifyMgr::OnMsg},
     {"OnMsg", method([](NotifyMgr& self, GameEvent event, NotifyMgr::Callback listener, Receiver receiver) {
          self.OnMsg(event, std::move(listener), std::move(receiver), true);

@@ -34,5 +34,5 @@ class ObjectMgr : public ScriptBehaviour {
 
    private:
     static Ref<ObjectMgr> sInstance;
-    std::vector<std::shared_ptr<TimerEvent>> mEventDict, mAddLst, mRemoveLst;
+    std::vector<std::shared_ptr<TimerEvent>> mEventDict, mAddLst, mRemoveLst;  // running timers, and those of the next update
 };

@@ -4,7 +4,7 @@
 
 #include "platform/value.h"
 
-/// The resource folders of the running program, and the bundles and atlases that are loaded by a key.
+/// The resource folders of the running program, the bundles that are loaded first, and the atlases by their key.
 struct ResConfig {
     static constexpr const char* resoucesDirName = "AssetBundle/";
     static std::string internalResDir();  ///< installed with the program, read-only
@@ -17,7 +17,7 @@ struct ResConfig {
         std::string bundleName, atlasName;
     };
     static OrderedMap<std::string, ResAtlas>& sAtlasDict();
-    static void CreateAtlasRes();
+    static void CreateAtlasRes();  ///< fills `sAtlasDict`
 };
 
 /// The folder of the bundles and the names of its files.

@@ -39,7 +39,8 @@ std::string StringUtils::Format(std::string_view fmt, const Args& args) {
         result += toText(args[index]);
         at = found + placeholder.size();
     }
-    if (index == 0 || index != args.size()) throw FormatError("placeholders and arguments do not match in \"" + std::string(fmt) + "\"");
+    if (index == 0 || index != args.size())
+        throw FormatError("placeholders and arguments do not match in \"" + std::string(fmt) + "\"");
     return result.append(fmt.substr(at));
 }
 

@@ -57,7 +57,9 @@ std::string Utils::ToString(const std::vector<Vec3>& poses) {
     return text + "]";
 }
 
-int32_t Utils::Random(int32_t minValue, int32_t maxValue) { return std::min(gameRandom().between(minValue, maxValue), maxValue); }
+int32_t Utils::Random(int32_t minValue, int32_t maxValue) {
+    return std::min(gameRandom().between(minValue, maxValue), maxValue);  // `between` returns `minValue` if that is larger
+}
 float Utils::Range(float maxValue) { return gameRandom().upTo(maxValue); }
 
 // ------------------------------------------------------------------ script bindings

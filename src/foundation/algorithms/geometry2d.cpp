@@ -15,7 +15,9 @@ Vec2 pointOnCircle(Vec2 center, float radius, float angle) {
 }
 /// `InterfaceLine` returns zero for segments without an intersection, so a point this close to zero is none.
 bool isIntersection(Vec2 intersection) { return !(lengthSquared(intersection) < 9.99999944e-11f); }
-bool segmentsIntersect(const Line& a, const Line& b) { return isIntersection(GeometryUtils::InterfaceLine(a.mP1, a.mP2, b.mP1, b.mP2)); }
+bool segmentsIntersect(const Line& a, const Line& b) {
+    return isIntersection(GeometryUtils::InterfaceLine(a.mP1, a.mP2, b.mP1, b.mP2));
+}
 std::string textOf(Vec2 v) { return fmt::format("({}, {})", v.x, v.y); }
 
 /// The infinite line through two points: a * x + b * y + c = 0.
@@ -32,7 +34,8 @@ Vec2 GeometryUtils::DisPoint2LineFootPoint(Vec2 p, Vec2 l1, Vec2 l2) {
     if (double{line.normalLengthSquared()} < 1e-13) return l1;
     if (std::abs(double{line.evaluate(p)}) < 1e-13) return p;
     const auto [a, b, c] = std::array{line.a, line.b, line.c};
-    return {(b * b * p.x - a * b * p.y - a * c) / line.normalLengthSquared(), (a * a * p.y - a * b * p.x - b * c) / line.normalLengthSquared()};
+    return {(b * b * p.x - a * b * p.y - a * c) / line.normalLengthSquared(),
+            (a * a * p.y - a * b * p.x - b * c) / line.normalLengthSquared()};
 }
 
 Vec2 GeometryUtils::DisPoint2LineFootPoint2(Vec2 p, Vec2 l1, Vec2 l2) {
@@ -122,11 +125,14 @@ bool Rect::Contains(Vec2 point) const {
     return side(mP1, mL1) * side(mP4, mL3) <= 0 && side(mP1, mL4) * side(mP2, mL2) <= 0;
 }
 bool Rect::interfaceLine(const Line& line) const {
-    return Contains(line.mP1) || Contains(line.mP2) || segmentsIntersect(line, mL1) || segmentsIntersect(line, mL2) || segmentsIntersect(line, mL3) || segmentsIntersect(line, mL4);
+    return Contains(line.mP1) || Contains(line.mP2) || segmentsIntersect(line, mL1) || segmentsIntersect(line, mL2) ||
+           segmentsIntersect(line, mL3) || segmentsIntersect(line, mL4);
 }
 Vec2 Rect::getInterfaceRay(Vec2 target) const {
-    for (const Line* side : {&mL1, &mL2, &mL3, &mL4})
-        if (const Vec2 intersection = GeometryUtils::InterfaceLine(side->mP1, side->mP2, target, center); isIntersection(intersection)) return intersection;
+    for (const Line* side : {&mL1, &mL2, &mL3, &mL4}) {
+        const Vec2 intersection = GeometryUtils::InterfaceLine(side->mP1, side->mP2, target, center);
+        if (isIntersection(intersection)) return intersection;
+    }
     return {};
 }
 bool Rect::interfaceRect(const Rect& other) const {
@@ -164,7 +170,8 @@ bool Sector::interfaceLine(const Line& line) const {
     const Vec2 offset = GeometryUtils::DisPoint2LineFootPoint2(center, line.mP1, line.mP2) - center;
     const float distance = length(offset);
     if (distance > radius) return false;
-    return (distance < radius && containsDirection(offset)) || segmentsIntersect(mLeftL, line) || segmentsIntersect(mRightL, line);
+    if (distance < radius && containsDirection(offset)) return true;
+    return segmentsIntersect(mLeftL, line) || segmentsIntersect(mRightL, line);
 }
 bool Sector::interfaceRect(const Rect& rect) const {
     const float distance = length(rect.center - center);

@@ -3,8 +3,8 @@
 
 #include "platform/math.h"
 
-/// 2D shapes and their intersection tests. The shapes are values; angles are in radians. After a change of single
-/// fields call the shape's `Update...` function, which recomputes its corners and sides.
+/// 2D shapes and their intersection tests, called `interface...`. The shapes are values; angles are in radians. After a change of
+/// single fields call the shape's `Update...` function, or `initData` of a `Sector`, to compute its corners and sides again.
 namespace Geometry2D {
 
 /// A line segment. The intersection tests use only its end points.

@@ -116,12 +116,12 @@ class LinearSceneTree {
             return;
         }
         const int mask = detector.GetDetectedCode(area.x, mBounds.center.y, area.z, true);
-        for (int quarter = 0; quarter < 4; ++quarter)
-            if (mask >> quarter & 1) TriggerToNode(detector, handle, area.quadrant(quarter & 2, quarter & 1));
+        for (int bit = 0; bit < 4; ++bit)
+            if (mask >> bit & 1) TriggerToNode(detector, handle, area.quadrant(bit & 2, bit & 1));
     }
 
     Bounds mBounds;
     int mMaxDepth;
-    float mDeltaWidth, mDeltaHeight;
-    std::unordered_map<uint32_t, Leaf> mNodes;
+    float mDeltaWidth, mDeltaHeight;            // size of a leaf
+    std::unordered_map<uint32_t, Leaf> mNodes;  // leaves by the Morton code of their cell
 };

@@ -4,17 +4,17 @@
 #include <optional>
 
 /// Returns the highest sum that includes `nums[first]`. After a pick, the next one is two or three positions further.
-/// `from[key]` is the highest sum that begins with `nums[key]`; it is filled from the end, which takes linear time.
+/// `from[index]` is the highest sum that begins with `nums[index]`; it is filled from the end, which takes linear time.
 static int64_t bestSum(const std::vector<int32_t>& nums, size_t first) {
     const size_t count = nums.size();
     std::vector<std::optional<int64_t>> from(count + 3);
-    for (size_t key = count; key-- > first;) {
-        int64_t value = nums[key];
-        if (first == 0 && key == count - 1) {  // a neighbour of the first value: can only replace it
-            if (nums[0] >= nums[key]) continue;
+    for (size_t index = count; index-- > first;) {
+        int64_t value = nums[index];
+        if (first == 0 && index == count - 1) {  // a neighbour of the first value: replaces that one if it is higher
+            if (nums[0] >= nums[index]) continue;
             value -= nums[0];
         }
-        from[key] = value + std::max(from[key + 2], from[key + 3]).value_or(0);
+        from[index] = value + std::max(from[index + 2], from[index + 3]).value_or(0);
     }
     return from[first].value_or(0);
 }
