@@ -23,7 +23,7 @@ class AssetBundleExt : public Object {
     /// Closes the bundle. Assets loaded from it stay valid.
     void ReleaseBundle() { mBundle.reset(); }
 
-    const std::string abPath;
+    const std::string abPath;  ///< the key in `AssetMgr`
     const std::vector<std::string>& depends() const { return mDepends; }
 
    private:
@@ -51,7 +51,7 @@ class AssetMgr : public SingletonBase<AssetMgr> {
    private:
     bool loadManifest();
     BundlePtr open(const std::string& key, std::vector<std::string> depends);
-    void removeDependBundles(const std::string& key);
+    void removeDependBundles(const std::string& key);  // reduces the count of one bundle, and removes it at 0
 
     std::optional<OrderedMap<std::string, std::vector<std::string>>> mManifest;
     OrderedMap<std::string, BundlePtr> mAssetBundleDict;

@@ -183,4 +183,6 @@ static ClassBinding<AudioBack, AudioBase> audioBack("Audio.AudioBack", {
     {"StopImmediate", &AudioBack::StopImmediate},
 });
 static ClassBinding<Audio3D, AudioBase> audio3D("Audio.Audio3D", {});
-static ClassBinding<AudioController, Component> audioController("Audio.AudioController", {{"mSource", &AudioController::mSource}});
+static ClassBinding<AudioController, Component> audioController("Audio.AudioController", {
+    {"mSource", &AudioController::mSource},
+});

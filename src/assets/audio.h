@@ -19,7 +19,7 @@ class AudioBase : public ScriptBehaviour {
     virtual void Play(int32_t audioId);
     virtual void PlayOneShort(int32_t audioId, float volume);
     virtual float PlayOneShort(int32_t audioId, Vec3 pos);  ///< returns the length in seconds
-    virtual void PlayShortByTime(int32_t audioId, Vec3 pos, float time);
+    virtual void PlayShortByTime(int32_t audioId, Vec3 pos, float time);  ///< loops; only `Audio3D` stops after `time` seconds
 
    protected:
     void onStart() override { setLoop(mLoop); }
@@ -65,7 +65,8 @@ class Audio3D : public AudioBase {
     float mTime = 0;  // seconds left
 };
 
-/// Stops and resumes the sound of a scene object when the player mutes and unmutes.
+/// The looping sound of a scene object. Stops and resumes when the player mutes and unmutes the music, and does not start while
+/// sounds are muted.
 class AudioController : public ScriptBehaviour {
    public:
     Ref<AudioSource> mSource;

@@ -26,7 +26,8 @@ class BundleMgr : public SingletonBase<BundleMgr> {
     std::shared_ptr<Texture> LoadSprite(const std::string& bundleName, const std::string& spriteName);
     std::shared_ptr<VideoClip> LoadVideoClip(const std::string& bundleName, const std::string& videoName);
 
-    /// Replaces the current scene by the bundle's scene. The current one stays if the bundle cannot be loaded.
+    /// Replaces the current scene by that of the bundle, which has only one: `sceneName` is ignored. The current scene
+    /// stays if the bundle cannot be loaded.
     void LoadScene(const std::string& bundleName, const std::string& sceneName);
     /// Replaces the scene in the next frame and calls `callBack` at the end of that frame; never calls it on failure.
     void LoadSceneAsync(const std::string& bundleName, const std::string& sceneName, std::function<void()> callBack);

@@ -27,7 +27,7 @@ class MapScene : public PrefabNode {
     void ShowNightAmbient(bool show) { (show && mNight ? *mNight : mDefaultAmbient).Show(); }
     void ShowRainAmbient(bool show) { (show && mRain ? *mRain : mDefaultAmbient).Show(); }
     void resetAmbient() { mDefaultAmbient.Show(); }
-    void ShowTime(int32_t) {}
+    void ShowTime(int32_t) {}  // no effect, kept for scripts
 
    private:
     Ambient mDefaultAmbient;
@@ -37,7 +37,9 @@ class MapScene : public PrefabNode {
 /// 0 halves the brightness, 8 keeps it, f is the brightest. Only `lightmapColor` is drawn.
 struct CusLightMapData : Object {
     std::vector<std::string> lightmapColor, lightmapDir, shadowMask;
-    bool Equal(const CusLightMapData& other) const { return lightmapColor == other.lightmapColor && lightmapDir == other.lightmapDir; }
+    bool Equal(const CusLightMapData& other) const {
+        return lightmapColor == other.lightmapColor && lightmapDir == other.lightmapDir;
+    }
 };
 /// Assigns a light map to an object. `lightmapScaleOffset` is the cell size along x and z, then x and z of the first
 /// cell, in metres. Only the one of the ground, `LightMap::terrainData`, is drawn.
@@ -48,10 +50,12 @@ struct MeshLightMapData : Object {
 };
 struct TerrainLightMapData : MeshLightMapData {};
 
+/// Converts a light map. `place` is the `lightmapScaleOffset` of the ground.
 BakedLight parseLightMap(const std::vector<std::string>& rows, const std::vector<float>& place) {
     if (rows.size() < 2 || rows[0].size() < 2 || place.size() != 4 || place[0] <= 0 || place[1] <= 0)
         throw FormatError("a light map needs at least two rows of two digits, and four numbers for cell size and origin");
-    BakedLight light{.origin = {place[2], place[3]}, .cellSize = {place[0], place[1]}, .columns = rows[0].size(), .brightness = {}};
+    BakedLight light{
+        .origin = {place[2], place[3]}, .cellSize = {place[0], place[1]}, .columns = rows[0].size(), .brightness = {}};
     for (const std::string& row : rows) {
         if (row.size() != light.columns) throw FormatError("the rows of a light map must have the same length");
         for (const char letter : row) {
@@ -69,7 +73,7 @@ struct LightMap : Component {
     std::shared_ptr<Ambient> lightProbs;
     std::vector<std::shared_ptr<CusLightMapData>> lightMapDatas;
     std::vector<std::shared_ptr<MeshLightMapData>> meshLights;
-    Color _lightMapHDR;
+    Color _lightMapHDR;  // not used, kept for templates
     std::shared_ptr<TerrainLightMapData> terrainData;
     AmbientLight mPreviousAmbient;
 
@@ -86,7 +90,8 @@ struct LightMap : Component {
         if (lightProbs) lightProbs->Show();
         const size_t index = terrainData ? static_cast<size_t>(terrainData->lightmapIndex) : lightMapDatas.size();
         const bool isLit = index < lightMapDatas.size() && lightMapDatas[index];
-        bakedLight() = isLit ? parseLightMap(lightMapDatas[index]->lightmapColor, terrainData->lightmapScaleOffset) : BakedLight();
+        bakedLight() = isLit ? parseLightMap(lightMapDatas[index]->lightmapColor, terrainData->lightmapScaleOffset)
+                             : BakedLight();
     }
     void AddLightMap(std::shared_ptr<CusLightMapData> data) {
         lightMapDatas.push_back(std::move(data));
@@ -99,13 +104,15 @@ struct LightMap : Component {
     }
     void SaveAllMeshLightMap(Transform& parent, const std::vector<std::shared_ptr<MeshLightMapData>>& before) {
         if (BoxFigure* figure = parent.object().get<BoxFigure>()) {
-            const auto known = std::ranges::find_if(before, [figure](const auto& data) { return data && data->render.get() == figure; });
+            const auto isOfFigure = [figure](const auto& data) { return data && data->render.get() == figure; };
+            const auto known = std::ranges::find_if(before, isOfFigure);
             meshLights.push_back(known == before.end() ? std::make_shared<MeshLightMapData>() : *known);
             meshLights.back()->render = figure;
         }
         for (Transform* child : parent.children()) SaveAllMeshLightMap(*child, before);
     }
 };
+
 ClassBinding<Ambient> ambient("Ambient", {
     {"groundColor", &Ambient::groundColor},
     {"skyColor", &Ambient::skyColor},

@@ -7,6 +7,7 @@
 #include "platform/enum.h"
 #include "platform/fifo.h"
 
+/// The pools of `PoolDataMgr`. The column `poolType` of `MapPropConfig` contains their numbers.
 #define PoolEnum_MEMBERS(X) \
     X(MapData, 0) X(MapExpProp, 1) X(MapGoldProp, 2) X(MapBuffProp, 3) X(MapTaskProp, 5) X(MapSkillProp, 6) \
     X(MapPassiveSkillProp, 7) X(MapLiuPaiSkillProp, 8) X(MapRecoverHpProp, 9) X(MapCollectExpProp, 10) \

@@ -36,6 +36,8 @@ void ObjectPool::clear() {
     while (SceneObject* object = get()) object->destroy();
 }
 
+// ------------------------------------------------------------------ components of pooled objects
+
 void PrefabNode::ReleaseByPreLoad() {
     if (mModelId < 1)
         object().destroy();
@@ -156,7 +158,8 @@ static ClassBinding<PoolMgr> poolMgr("PoolMgr", {
     {"LoadPrefab", overload<int32_t, Vec3>(&PoolMgr::LoadPrefab)},
     {"PreLoadPrefab", overload<int32_t>(&PoolMgr::PreLoadPrefab)},
     {"PreLoadPrefab", overload<int32_t, int32_t>(&PoolMgr::PreLoadPrefab)},
-    {"LoadPrefabAsync", method([](PoolMgr&, const std::string&, const std::string&, const Value&) {})},  // no effect, kept for scripts
+    // No effect, kept for scripts.
+    {"LoadPrefabAsync", method([](PoolMgr&, const std::string&, const std::string&, const Value&) {})},
     {"LoadAudioClip", &PoolMgr::LoadAudioClip},
     {"Despawn", &PoolMgr::Despawn},
     {"PoolCount", &PoolMgr::PoolCount},

@@ -32,8 +32,8 @@ class PoolMgr : public SingletonBase<PoolMgr> {
     /// pool's parent: the caller moves it.
     SceneObject* LoadPrefab(int32_t id);
     SceneObject* LoadPrefab(int32_t id, Vec3 pos);
-    SceneObject* PreLoadPrefab(int32_t id) { return LoadPrefab(id); }
-    void PreLoadPrefab(int32_t id, int32_t count);
+    SceneObject* PreLoadPrefab(int32_t id) { return LoadPrefab(id); }  ///< another name of `LoadPrefab`
+    void PreLoadPrefab(int32_t id, int32_t count);  ///< adds new objects to the pool, at most 500
     std::shared_ptr<AudioClip> LoadAudioClip(int32_t id);
     /// Returns an object to its pool, or destroys it if the model has none.
     void Despawn(int32_t id, SceneObject* object);
@@ -41,12 +41,12 @@ class PoolMgr : public SingletonBase<PoolMgr> {
 
     void Release(int32_t id);                            ///< destroys the unused objects
     void ReleaseBundle(int32_t id, bool destroyBundle);  ///< removes the pool, and the model's bundle if asked to
-    void Clear(bool destoryBundle);                      ///< removes all pools, but no bundles: others may use them
+    void Clear(bool /*destroyBundles*/);                 ///< removes all pools, but never bundles: others may use them
 
    private:
     struct PrefabPool {
         RecordPtr<ModelCfgItem> mCfg;
-        std::shared_ptr<Template> mAsset;
+        std::shared_ptr<Template> mAsset;  // null if the model cannot be loaded
         ObjectPool mPool;
     };
     PrefabPool& poolOf(int32_t id);

@@ -14,10 +14,10 @@ class PrefabNode : public Component {
     virtual void Init(int32_t modelId) { mModelId = modelId; }
     /// Returns the object to its pool, or destroys it if it has no model.
     virtual void Release() { ReleaseByPreLoad(); }
-    virtual void Dispose() { object().destroy(); }
-    virtual void ReleaseByAnimator() {}
+    virtual void Dispose() { object().destroy(); }  ///< never returns it to the pool
+    virtual void ReleaseByAnimator() {}             ///< called at the end of the object's last animation
     virtual void Pause() { setPaused(true); }
-    virtual void RePlay() { setPaused(false); }
+    virtual void RePlay() { setPaused(false); }  ///< continues after `Pause`
     /// Returns the object without the clean-up that subclasses add to `Release`.
     void ReleaseByPreLoad();
 
