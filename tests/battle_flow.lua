@@ -36,7 +36,7 @@ function Scenarios.enter()
 end
 
 local function enterDungeon()
-    clickButton "enter_realm"  -- a button of the lobby, which opens the dungeons
+    clickButton "enter_dungeon"  -- a button of the lobby, which opens the dungeons
     local name = Text.byId(MapConfig.GetInstance:GetConfigItem(1).name)
     local function isDungeonList(list)
         local row = (fieldOf(list, "numItems") or 0) > 0 and list:GetCell(0)
@@ -47,7 +47,7 @@ local function enterDungeon()
         local dungeons = UiDriver.findElement(isDungeonList)
         return dungeons and dungeons:GetCell(0):Click()
     end)
-    clickButton "enter_realm"
+    clickButton "enter_dungeon"
     waitFor "OpenBattleUI"
 end
 
@@ -77,7 +77,7 @@ function Scenarios.win()
     UI.Root.steered = {0, 0}
     waitFor "OpenBattleResultUI"
     local units = UnitMgr.GetInstance
-    assert(UiDriver.findElement(function(element) return fieldOf(element, "text") == Text.get("realm_cleared") end),
+    assert(UiDriver.findElement(function(element) return fieldOf(element, "text") == Text.get("dungeon_cleared") end),
         ("defeated after %.0f s, %s bosses, %.0f %% health"):format(GameMgr.GetInstance.mTime, units:GetBossKillProgress(),
                                                                   units.HeroHpRadio * 100))
     assert(jars > 0, "bosses drop no jars")
@@ -93,8 +93,8 @@ function Scenarios.leave()
     find "pause":Click()
     waitForMusic "realm"
     SignMgr.GetInstance.mIsGet = 1  -- a day that ends during the battle: the client still has the state of yesterday
-    clickButton "leave_realm"
-    clickButton "leave_realm"  -- the confirmation
+    clickButton "leave_dungeon"
+    clickButton "leave_dungeon"  -- the confirmation
     waitFor "OpenBattleResultUI"
     waitForText(Text.get "this_far")
     coroutine.yield "Enter"

@@ -325,7 +325,7 @@ function Scenarios.stormMinigame()
     local sky = waitFor("sky", function() return find("sky") end)
     for _ = 1, 40 do coroutine.yield() end
     checkScreen "trial-storm"
-    waitFor("the next realm", function()
+    waitFor("the next tier", function()
         for i = 1, not IsNull(sky) and sky.numChildren - 1 or 0 do
             local ball = sky:GetChildAt(i)
             if ball.icon ~= "glyph://🔴" then ball:Click() end
@@ -444,7 +444,7 @@ function Scenarios.featuresAfterTwoDays()
         checkScreen "sign-made-up"
     end)
     checkPage("dungeons", function()
-        waitFor("the first realm", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
+        waitFor("the first dungeon", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
         checkScreen "realms-passed"
         press "claim"
         closeRewards()
@@ -479,11 +479,11 @@ function Scenarios.followRecommendations()
         waitFor("the reply to " .. name, function() return answer end)
     end
     local function win()
-        local realm = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one) return one.mStatus == 1 and one or nil end)[1]
+        local dungeon = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one) return one.mStatus == 1 and one or nil end)[1]
         local bosses = {}
-        for id in realm.mCfg.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
-        send("DungeonStart", {id = realm.mId})
-        send("DungeonEnd", {id = realm.mId, time = 300, killBosses = bosses})
+        for id in dungeon.mCfg.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
+        send("DungeonStart", {id = dungeon.mId})
+        send("DungeonEnd", {id = dungeon.mId, time = 300, killBosses = bosses})
         Guide.finishFirstBattle()
     end
     local function pressAny(names)
@@ -525,8 +525,8 @@ end
 function Scenarios.battle()
     local game, hero
     checkScreen "double click dungeons"  -- opens the list of dungeons, and not the first dungeon
-    waitFor("the first realm", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
-    press "enter_realm"
+    waitFor("the first dungeon", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
+    press "enter_dungeon"
     waitFor("the first hint", function() return find("hole") end)
     checkScreen "battle-hint"
     game, hero = GameMgr.GetInstance, UnitMgr.GetInstance.Major
@@ -566,11 +566,11 @@ function Scenarios.battle()
     checkScreen "Enter"
     for _ = 1, 20 do coroutine.yield() end
     if find("reroll") then error "the arrows and Enter take no card" end
-    if find("keep") then press "keep_arts" end
+    if find("keep") then press "keep_skills" end
     for other = 1, 2 do  -- after a choice without replacement the window offers the remaining skills
         if find("cards") then waitFor("the other card", function() return find("cards"):GetCell(other):Click() end) end
         for _ = 1, 20 do coroutine.yield() end
-        if find("keep") then press "keep_arts" end
+        if find("keep") then press "keep_skills" end
     end
     -- Only active skills, although all slots are full.
     NotifyMgr.GetInstance:SendMsg(GameEvent.HandleRandomPositiveSkill, {100})
@@ -578,7 +578,7 @@ function Scenarios.battle()
     for _ = 1, 20 do coroutine.yield() end  -- until the window accepts input
     checkScreen "1"
     checkScreen "battle-room"
-    press "keep_arts"
+    press "keep_skills"
     game:HandleRandomLunPanSkill(50, 3, 1)
     press "spin"
     waitFor("the prize", function() return find("stop") and find("stop").text == Text.get "go_on" end)
@@ -628,7 +628,7 @@ end
 --- `others`. Leaves out buttons that start a battle, which has no pages.
 local function collect(element, requests, others)
     if not element.visible then return end
-    if fieldOf(element, "enabled") and element.name ~= "back" and fieldOf(element, "text") ~= Text.get "enter_realm" then
+    if fieldOf(element, "enabled") and element.name ~= "back" and fieldOf(element, "text") ~= Text.get "enter_dungeon" then
         table.insert(type(fieldOf(element, "data")) == "string" and requests or others, element)
     end
     for i = 0, (fieldOf(element, "numChildren") or 0) - 1 do collect(element:GetChildAt(i), requests, others) end

@@ -30,7 +30,7 @@ end)
 subscribe("HeroLvUp", function()
     SkillChoice.open("rose", function(entries)
         local skillCount = #List.map(entries, function(entry) return SkillInfo.isActive(entry) or nil end)
-        local key = skillCount == #entries and "choose_art" or skillCount == 0 and "choose_boost" or "choose_any"
+        local key = skillCount == #entries and "choose_skill" or skillCount == 0 and "choose_upgrade" or "choose_any"
         return Text.get(key, UnitMgr.GetInstance.Major.mHeroData.mLv)
     end, function()
         local _, offer = game():Random3Skills()
@@ -43,7 +43,7 @@ local function offerOnEvent(event, title, text, rollSkills)
         SkillChoice.open(title, function() return Text.get(text) end, function() return rollSkills(game(), List.map(args)[1]) end)
     end, skipChoice)
 end
-offerOnEvent("HandleRandomPositiveSkill", "a_find", "find_art",
+offerOnEvent("HandleRandomPositiveSkill", "a_find", "find_skill",
              function(game, chance) return game:Random3PositiveSkills(chance) end)
 offerOnEvent("HandleRandomPassiveSkill", "a_find", "find_text", function(game) return game:Random3SchPasstiveSkills() end)
 offerOnEvent("HandleRandomSchSkill", "school_letter", "school_text",

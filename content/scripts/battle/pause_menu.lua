@@ -21,8 +21,8 @@ end
 
 local function open()
     local view = PausingWindows.open("Pause", {
-        title = Text.get "paused", skillsTitle = Text.get "your_arts", upgradesTitle = Text.get "strengthened",
-        leave = Text.get "leave_realm", goOn = {text = Text.get "go_on"},
+        title = Text.get "paused", skillsTitle = Text.get "your_skills", upgradesTitle = Text.get "learned_upgrades",
+        leave = Text.get "leave_dungeon", goOn = {text = Text.get "go_on"},
     }, false, {Enter = Window.clickAction "goOn"})
     local damageShares = {}
     for _, share in ipairs(SkillInfo.damageShares()) do damageShares[share.id] = share.percent end
@@ -39,8 +39,8 @@ local function open()
     view:Fill{nothing = {visible = #upgrades == 0, text = Text.get "nothing_learnt"}}
     view:GetChild("goOn").onClick:Add(PausingWindows.close)
     view:GetChild("leave").onClick:Add(function()
-        Dialogs.confirm{icon = "glyph://🚪", title = Text.get "leave_question", text = Text.get "leave_text", yes = Text.get "leave_realm",
-                        no = Text.get "go_on", onYes = function()
+        Dialogs.confirm{icon = "glyph://🚪", title = Text.get "leave_question", text = Text.get "leave_text",
+                        yes = Text.get "leave_dungeon", no = Text.get "go_on", onYes = function()
             PausingWindows.closeAll()
             GameMgr.GetInstance:FailGameOver()
         end}
@@ -51,7 +51,7 @@ end
 local function confirmWithoutMenu()
     local game = GameMgr.GetInstance
     Timer.after(0, function() game:SetPauseGame(true) end)  -- after PausingWindows has resumed the battle
-    Dialogs.confirm{icon = "glyph://🚪", title = Text.get "paused", yes = Text.get "leave_realm", no = Text.get "go_on",
+    Dialogs.confirm{icon = "glyph://🚪", title = Text.get "paused", yes = Text.get "leave_dungeon", no = Text.get "go_on",
                     onYes = function() game:FailGameOver() end, onNo = function() game:SetPauseGame(false) end}
 end
 

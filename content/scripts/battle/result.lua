@@ -70,9 +70,9 @@ local function open()
     PausingWindows.closeAll()
     local won, hero = hasWon(), units().Major
     view = PausingWindows.open("Result", {
-        title = {text = Text.get(won and "realm_cleared" or "this_far"), color = won and "#FFE9B8" or "#E6EEEA"},
+        title = {text = Text.get(won and "dungeon_cleared" or "this_far"), color = won and "#FFE9B8" or "#E6EEEA"},
         body = summaryLine(won),
-        lootTitle = Text.get "you_found", damageTitle = Text.get "damage_by_art",
+        lootTitle = Text.get "you_found", damageTitle = Text.get "damage_by_skill",
     }, false, {Enter = leave, Escape = leave})
     showButtons(won)
     local statistics = {{Text.time(game().mTime), "time"}, {Text.number(units().mKillCount), "slain"},

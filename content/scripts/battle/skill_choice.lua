@@ -66,7 +66,7 @@ local function chooseReplacement(skill, choice)
     redraw = nil
     PausingWindows.ignoreTouchesBriefly()
     view:Fill{title = Text.get "make_room", body = Text.get("make_room_text", Text.byId(skill.name)), reroll = false,
-              keep = {visible = true, text = Text.get "keep_arts"}}
+              keep = {visible = true, text = Text.get "keep_skills"}}
     view:GetChild("keep").onClick:Set(function()
         if List.findIndex(choice.entries, function(entry) return not SkillInfo.isActive(entry) end) then
             PausingWindows.enqueue(function() SkillChoice.show(choice) end)

@@ -14,7 +14,7 @@ local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end
 -- key: text key; target: element to point at; condition: when to show it.
 local hints = {
     {key = "hint_walk", target = function(bars) return bars:GetChild "stick" end, condition = function() return true end},
-    {key = "hint_arts", target = function(bars) return bars:GetChild("slots"):GetCell(0) end, condition = hasLearnt},
+    {key = "hint_skills", target = function(bars) return bars:GetChild("slots"):GetCell(0) end, condition = hasLearnt},
     {key = "hint_qi", target = function(bars) return bars:GetChild "qi" end,
      condition = function() return UnitMgr.GetInstance.HeroQiRatio < HurtRatio end},
     {key = "hint_dash", target = function(bars) return bars:GetChild "dash" end,

@@ -16,7 +16,7 @@ local function unmetCondition(building)
     for _, condition in ipairs(List.map(building.unlockCondition_c)) do
         local kind, value = condition[0] // 1, condition[1] // 1
         if kind == Level and PlayerDataMgr.GetInstance.mFortLv < value then return "from_fort_level", value end
-        if kind == Dungeon and not hasCleared(value) then return "after_realm", dungeonName(value) end
+        if kind == Dungeon and not hasCleared(value) then return "after_dungeon", dungeonName(value) end
     end
 end
 
@@ -38,7 +38,7 @@ end
 
 --- Returns why a feature that needs a cleared dungeon is locked, or nil. 0 stands for no dungeon.
 function Navigation.dungeonLockReason(dungeon)
-    return dungeon > 0 and not hasCleared(dungeon) and Text.get("after_realm", dungeonName(dungeon)) or nil
+    return dungeon > 0 and not hasCleared(dungeon) and Text.get("after_dungeon", dungeonName(dungeon)) or nil
 end
 
 --- Opens a page, or shows a toast with its unlock condition.

@@ -64,7 +64,7 @@ local candidates = {
         local dungeon = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one)
             return one.mCfg and one:CheckHaveReward() and one or nil
         end)[1]
-        return dungeon and {"dungeons", 1, dungeon.mId, text = Text.get("next_realm_reward", Text.byId(dungeon.mCfg.name))}
+        return dungeon and {"dungeons", 1, dungeon.mId, text = Text.get("next_dungeon_reward", Text.byId(dungeon.mCfg.name))}
     end,
     function()
         local tasks = TaskMgr.GetInstance
@@ -110,7 +110,7 @@ local candidates = {
         local stamina = dungeon.mCfg.cost - PlayerDataMgr.GetInstance.mPowerNum
         local lack = stamina > 0 and "⚡ " .. stamina or health > 0 and "❤ " .. Text.number(health)
             or attack > 0 and "⚔ " .. Text.number(attack)
-        return {"dungeons", text = lack and Text.get("next_lacks", name, lack) or Text.get("next_realm", name)}
+        return {"dungeons", text = lack and Text.get("next_lacks", name, lack) or Text.get("next_dungeon", name)}
     end,
     function()
         local task = List.map(TaskMgr.GetInstance:GetoneTimeTasks(), function(one)

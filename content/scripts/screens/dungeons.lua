@@ -80,8 +80,9 @@ function Dungeons:detail(row)
         item = row.item, name = row.name, kind = row.text, values = self:fastest(dungeon.mId),
         text = Text.byId(Stories + dungeon.mId) .. (new ~= "" and " " .. Text.get("new_here", new) or ""),
         rows = rows,
-        actions = {{text = Text.get("enter_realm"), price = {{id = Stamina, count = dungeon.mCfg.cost}},
-                    request = {"EnterDungeon", dungeon.mId}, reason = dungeon.mStatus == Locked and Text.get("one_before") or nil}},
+        actions = {{text = Text.get("enter_dungeon"), price = {{id = Stamina, count = dungeon.mCfg.cost}},
+                    request = {"EnterDungeon", dungeon.mId},
+                    reason = dungeon.mStatus == Locked and Text.get("one_before") or nil}},
     }
 end
 

@@ -98,7 +98,7 @@ function Lobby:refresh()
     end
     local dungeon = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()]
     if dungeon and dungeon.mCfg then
-        self.ui:Fill{dungeons = {text = Text.get("enter_realm"),
+        self.ui:Fill{dungeons = {text = Text.get("enter_dungeon"),
                                  detail = ("%d · %s"):format(dungeon.mCfg.cost, Text.byId(dungeon.mCfg.name))}}
     end
     local next = Guide.nextGoal()
