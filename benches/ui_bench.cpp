@@ -98,7 +98,7 @@ constexpr const char* fullLobby = R"(
         stamina = {label = '100'}, coins = {label = '35,997'}, stones = {label = '2,350'},
         guide = {label = 'Meet your hero'}, dungeons = {text = 'Enter Realm', detail = '6 · Mountain Gate'},
     }
-    for place in ('tasks daily_sign_in seven_days mail alchemy farm relics wishes heroes gear bag meridians shop'):gmatch('[%a_]+') do
+    for place in ('tasks daily_sign_in seven_days mail alchemy farm relics wishes heroes gear bag acupoints shop'):gmatch('[%a_]+') do
         screen:GetChild(place):Fill{text = place, badge = '3'}
     end
     for place in ('daily_sign_in seven_days mail farm heroes'):gmatch('[%a_]+') do

@@ -161,7 +161,7 @@ function Scenarios.heroes()
     checkScreen "heroes-attributes"
     selectTab(4)
     press "open"
-    checkScreen "heroes-meridians"
+    checkScreen "heroes-acupoints"
     selectTab(5)
     press "put_in"
     press "swallow"
@@ -208,8 +208,8 @@ function Scenarios.settings()
     click "yes"
     waitFor("the new name", function() return PlayerDataMgr.GetInstance.mName == "Old Tortoise" end)
     waitFor("the second row", function() return find("lists"):GetChild("list"):GetCell(1):GetChild("buy"):Click() end)
-    waitFor("the animals", function() return find("items") end)
-    checkScreen "settings-animal"
+    waitFor("the pets", function() return find("items") end)
+    checkScreen "settings-pet"
     find("items"):GetCell(3):Click()
     waitFor("the tiger", function() return PlayerDataMgr.GetInstance.mHeadId == 4 end)
     press "write"
@@ -637,7 +637,7 @@ end
 local function any(list) return list[math.random(#list)] end
 
 local places = {"tasks", "daily_sign_in", "seven_days", "mail", "alchemy", "farm", "relics", "wishes",
-                "heroes", "gear", "bag", "meridians", "shop", "dungeons"}
+                "heroes", "gear", "bag", "acupoints", "shop", "dungeons"}
 local seed = 0
 
 --- Clicks random buttons. The server must accept every request that the UI offers: a refusal is an error.

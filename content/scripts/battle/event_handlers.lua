@@ -28,7 +28,7 @@ end)
 
 -- choices
 subscribe("HeroLvUp", function()
-    SkillChoice.open("rose", function(entries)
+    SkillChoice.open("battle_level_up", function(entries)
         local skillCount = #List.map(entries, function(entry) return SkillInfo.isActive(entry) or nil end)
         local key = skillCount == #entries and "choose_skill" or skillCount == 0 and "choose_upgrade" or "choose_any"
         return Text.get(key, UnitMgr.GetInstance.Major.mHeroData.mLv)

@@ -76,7 +76,8 @@ local function open()
     }, false, {Enter = leave, Escape = leave})
     showButtons(won)
     local statistics = {{Text.time(game().mTime), "time"}, {Text.number(units().mKillCount), "slain"},
-                        {Text.get("level", hero and hero.mHeroData.mLv or 1), "rank"}, {units():GetBossKillProgress(), "bosses"}}
+                        {Text.get("level", hero and hero.mHeroData.mLv or 1), "hero_level"},
+                        {units():GetBossKillProgress(), "bosses"}}
     Widgets.fillList(view:GetChild "statistics", statistics, function(cell, statistic)
         cell:Fill{number = statistic[1], label = Text.get(statistic[2])}
     end)
@@ -93,7 +94,7 @@ local function progressRows(reply)
     local level = List.map(reply.lv)[2]
     local needed = level and CityExpConfig.GetInstance:GetConfigItem(level)
     if level and (gained or 0) > 0 then
-        rows[1] = {icon = "glyph://🌅", name = Text.get("insight", Text.number(gained)), number = Text.get("fort_level", level),
+        rows[1] = {icon = "glyph://🌅", name = Text.get("insight", Text.number(gained)), number = Text.get("account_level", level),
                    part = needed and needed.exp > 0 and now / needed.exp or 1}
     end
     for _, task in ipairs(List.map(reply.tasks)) do

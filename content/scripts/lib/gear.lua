@@ -96,7 +96,7 @@ local function consumingAction(key, isHighest, materials, count, toRequest)
     return {
         text = Text.get(key), detail = Price.toShortNames(price),
         request = toRequest(List.map(consumed, function(material) return material.mId end)),
-        reason = isHighest and Text.get("highest") or missing > 0 and Text.get("copies", missing),
+        reason = isHighest and Text.get("highest") or missing > 0 and Text.get("missing_copies", missing),
         confirmation = #price > 0 and {icon = Items.icon(price[1].id), title = Text.get("consume_question", Price.toNames(price)),
                                        text = Text.get("consume_result")},
     }
@@ -127,7 +127,7 @@ local function fuseAction(jade)
     local others = List.map(upgradeMaterials(jade), function(unit) return unit.mId end)
     local missing = 2 - #others
     return {text = Text.get("fuse"), detail = Text.get("takes_copies", 2), request = {"EquipAdvance", jade.mId, others},
-            reason = jade.mQuality >= TopQuality and Text.get("highest") or missing > 0 and Text.get("copies", missing)}
+            reason = jade.mQuality >= TopQuality and Text.get("highest") or missing > 0 and Text.get("missing_copies", missing)}
 end
 
 --- Returns an unused item that has a better quality than the one in its slot, or nil.

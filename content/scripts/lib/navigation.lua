@@ -15,7 +15,7 @@ local function dungeonName(dungeon) return Text.byId(MapConfig.GetInstance:GetCo
 local function unmetCondition(building)
     for _, condition in ipairs(List.map(building.unlockCondition_c)) do
         local kind, value = condition[0] // 1, condition[1] // 1
-        if kind == Level and PlayerDataMgr.GetInstance.mFortLv < value then return "from_fort_level", value end
+        if kind == Level and PlayerDataMgr.GetInstance.mFortLv < value then return "from_account_level", value end
         if kind == Dungeon and not hasCleared(value) then return "after_dungeon", dungeonName(value) end
     end
 end

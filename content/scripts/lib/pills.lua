@@ -22,7 +22,10 @@ local function activePillRows(hero, state)
             key = "slot" .. slot, item = {id = pill}, name = Items.name(pill),
             text = slot == 0 and Text.get("works", Text.time(left)) or Text.get("waits"),
             action = {text = Text.get("take_out"), request = {"DrugGetOut", hero.mId, slot}},
-        } or {key = "slot" .. slot, item = {icon = "glyph://🕳"}, name = Text.get("free_hole"), text = Text.get("free_hole_text")}
+        } or {
+            key = "slot" .. slot, item = {icon = "glyph://🕳"},
+            name = Text.get("free_pill_slot"), text = Text.get("free_pill_slot_text"),
+        }
     end
     local drops = (left + SecondsPerDew - 1) // SecondsPerDew
     rows[#rows + 1] = {
@@ -41,7 +44,7 @@ end
 
 --- Returns the pills that give experience. They need a free slot and some time.
 local function cultivationPillRows(hero, state)
-    local reason = not state:CheckAutoPutDrug() and Text.get("no_hole")
+    local reason = not state:CheckAutoPutDrug() and Text.get("no_free_pill_slot")
     return List.map(GoodDataMgr.GetInstance:GetCultDrugs(HeroProgression.tier(hero)), function(pill)
         return pillRow(pill, "", {text = Text.get("put_in"), request = {"DrugPutIn", pill.mResId, hero.mId}, reason = reason})
     end)
@@ -78,11 +81,11 @@ end
 function Pills.rows(hero)
     local state = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
     if not state then return {} end
-    local holes, warmth = state.HoleCountLv, state.HoleEffectLv
+    local slots, effect = state.HoleCountLv, state.HoleEffectLv  -- levels
     local pills = List.concat(cultivationPillRows(hero, state), permanentPillRows(hero, state), boostPillRows(hero))
     return List.concat(activePillRows(hero, state), pills, {
-        upgradeRow("holes", "glyph://🕳", holes, state:GetCountLvCfg(holes + 1), {"DrugHoleCountLvUp", hero.mId}),
-        upgradeRow("warmth", "glyph://♨", warmth, state:GetEffectLvCfg(warmth + 1), {"DrugHoleEffectLvUp", hero.mId}),
+        upgradeRow("pill_slots", "glyph://🕳", slots, state:GetCountLvCfg(slots + 1), {"DrugHoleCountLvUp", hero.mId}),
+        upgradeRow("pill_effect", "glyph://♨", effect, state:GetEffectLvCfg(effect + 1), {"DrugHoleEffectLvUp", hero.mId}),
     })
 end
 

@@ -97,7 +97,7 @@ local candidates = {
             and {"heroes", text = Text.get("next_rise", hero.mLv + 1)}
     end,
     function()
-        return Heroes:hasPendingAction(Heroes.AcupointTab) and {"heroes", Heroes.AcupointTab, text = Text.get("next_meridian")}
+        return Heroes:hasPendingAction(Heroes.AcupointTab) and {"heroes", Heroes.AcupointTab, text = Text.get("next_acupoint")}
     end,
     function() return Heroes:hasPendingAction(Heroes.PillTab) and {"heroes", Heroes.PillTab, text = Text.get("next_pill")} end,
     function()

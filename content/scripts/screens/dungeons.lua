@@ -27,10 +27,10 @@ function Dungeons:rows()
     return List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(dungeon)
         local map = dungeon.mCfg
         if not map then return end
-        local states = {[Locked] = "closed", [Cleared] = "passed"}
+        local states = {[Locked] = "closed", [Cleared] = "cleared"}
         return {
             key = dungeon.mId, dungeon = dungeon, name = Text.byId(map.name),
-            text = Text.get(states[dungeon.mStatus] or "here") .. " · ⚡ " .. map.cost,
+            text = Text.get(states[dungeon.mStatus] or "not_cleared") .. " · ⚡ " .. map.cost,
             item = {icon = Items.iconById(map.iconSprite), quality = dungeon.mStatus, dot = dungeon:CheckHaveReward(),
                     tag = dungeon.mStatus == Cleared and "✓"},
         }

@@ -68,7 +68,7 @@ local function seeds(index)
             text = ("×%d · %s"):format(seed.produceNumber, Text.time(growSeconds(seed))),
             action = {text = Text.get("plant"), price = {{id = Dew, count = seed.cost}},
                       request = {"FarmPlant", index, seed.id},
-                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.get("from_fort_level", seed.unlock)},
+                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.get("from_account_level", seed.unlock)},
         }
     end)
     return rows, #rows == 0

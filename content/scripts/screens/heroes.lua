@@ -23,7 +23,7 @@ local EmptySlot = {icon = "glyph://➕"}
 function Heroes:hero() return PlayerDataMgr.GetInstance.mCurHero end
 
 function Heroes:tabs()
-    local names = {"growth", "attributes", "gear", "meridians", "pills", "companions"}
+    local names = {"growth", "attributes", "gear", "acupoints", "pills", "companions"}
     local tabs = List.map(names, function(name) return {label = Text.get(name)} end)
     for _, tab in ipairs{self.AcupointTab, self.PillTab, self.AllHeroesTab} do tabs[tab].dot = self:hasPendingAction(tab) end
     return tabs

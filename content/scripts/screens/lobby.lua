@@ -38,7 +38,7 @@ local entries = {
         return player:CheckCanEquip() or player.mCurHero ~= nil and Gear.findUpgrade(player.mCurHero) ~= nil
     end},
     bag = {page = "bag"},
-    meridians = {page = "heroes", tab = Heroes.AcupointTab, pendingCount = function()
+    acupoints = {page = "heroes", tab = Heroes.AcupointTab, pendingCount = function()
         return Heroes:hasPendingAction(Heroes.AcupointTab)
     end},
     shop = {page = "shop", pendingCount = function() return Shop:hasGift() end},
@@ -75,11 +75,11 @@ end
 function Lobby:refresh()
     local player = PlayerDataMgr.GetInstance
     local hero = player.mCurHero and player.mCurHero.mCfg  -- the server may have heroes and pets that these tables lack
-    local animal = HeadConfig.GetInstance:GetConfigItem(player.mHeadId)
+    local pet = HeadConfig.GetInstance:GetConfigItem(player.mHeadId)
     local needed = CityExpConfig.GetInstance:GetConfigItem(player.mFortLv)
     self.ui:Fill{
-        profile = {title = player.mName, level = Text.get("fort_level", player.mFortLv),
-                   portrait = hero and Items.heroPortrait(hero) or "", animal = animal and Items.iconById(animal.resId) or "",
+        profile = {title = player.mName, level = Text.get("account_level", player.mFortLv),
+                   portrait = hero and Items.heroPortrait(hero) or "", pet = pet and Items.iconById(pet.resId) or "",
                    bar = needed and needed.exp > 0 and player.mFortExp / needed.exp or 1},
         stamina = {label = Text.number(player.mPowerNum)},
         coins = {label = Text.number(player.mManaAir)},

@@ -48,7 +48,7 @@ function Relics:showEntries(shelves)
     Widgets.fillList(self.lists:GetChild("list"), shelves, function(cell, step)
         local missing = step.number - awake
         cell:Fill{title = Text.get("shelf", step.id),
-                  note = missing > 0 and Text.get("more_relics", missing) or Text.get("open_shelf")}
+                  note = missing > 0 and Text.get("missing_relics", missing) or Text.get("open_shelf")}
         local list, relics = cell:GetChild("relics"), relicsOf(step)
         Widgets.fillList(list, relics, function(button, relic)
             button:Fill{cell = Widgets.itemFields(item(relic)), label = Text.byId(39000 + relic.mId), awake = relic.mLv > 0,
@@ -72,7 +72,7 @@ function Relics:detail(relic)
         values = {{Text.byId(relic.mAttrColourConfig.name)}}, text = Text.get("relic_text"),
         actions = {{text = Text.get(relic.mLv > 0 and "raise" or "wake"), price = cost, request = {"RelicLvUp", relic.mId},
                     finishedText = not cost and Text.get(relic.mLv > 1 and "highest" or "awake"),
-                    reason = missing > 0 and Text.get("more_relics", missing)
+                    reason = missing > 0 and Text.get("missing_relics", missing)
                         or not relic:CanUnlcok() and Text.get("one_before")}},
     }
 end

@@ -80,9 +80,9 @@ local function feedback()
 end
 
 --- Lets the player choose a pet. `list` is the reply with the pets that the account has.
-local function chooseAnimal(list)
+local function choosePet(list)
     local player = PlayerDataMgr.GetInstance
-    local window, view = Window.open("lobby/ItemPicker", {title = Text.get("animal")}, {Escape = Window.close})
+    local window, view = Window.open("lobby/ItemPicker", {title = Text.get("pet")}, {Escape = Window.close})
     Widgets.fillList(view:GetChild("items"), List.map(list.heads), function(cell, head)
         cell:Fill(Widgets.itemFields{icon = Items.iconById(HeadConfig.GetInstance:GetConfigItem(head).resId),
                                      quality = head == player.mHeadId and 4 or 0})
@@ -112,11 +112,11 @@ function Settings:account()
                 action = {text = Text.get(verb), onClick = act}}
     end
     local player = PlayerDataMgr.GetInstance
-    local animal = Items.iconById(HeadConfig.GetInstance:GetConfigItem(player.mHeadId).resId)
+    local pet = Items.iconById(HeadConfig.GetInstance:GetConfigItem(player.mHeadId).resId)
     return {
         row("glyph://🍃", "your_name", player.mName, "change", rename),
-        {item = {icon = animal, quality = 0}, name = Text.get("animal"), text = Text.get("animal_text"),
-         action = {text = Text.get("change"), request = {"PlayerHeadList"}, onSuccess = chooseAnimal}},
+        {item = {icon = pet, quality = 0}, name = Text.get("pet"), text = Text.get("pet_text"),
+         action = {text = Text.get("change"), request = {"PlayerHeadList"}, onSuccess = choosePet}},
         row("glyph://💌", "feedback", Text.get("feedback_text"), "write", feedback),
         row("glyph://🚪", "sign_out", Text.get("sign_out_text"), "sign_out", signOut),
         row("glyph://🍂", "delete_account", Text.get("delete_text"), "delete", delete),

@@ -69,7 +69,7 @@ function Shop.store(store)
             action = {text = Text.get("buy"), price = Price.fromRecords(offer.price),
                       request = {"NpcStoreBuy", store.mId, offer.id},
                       onSuccess = function(reply) Dialogs.rewards(reply.items) end,
-                      reason = isClosed and Text.get("from_fort_level", level) or offer.buyCount < 1 and Text.get("sold_out")},
+                      reason = isClosed and Text.get("from_account_level", level) or offer.buyCount < 1 and Text.get("sold_out")},
         }
     end)
 end
@@ -148,13 +148,13 @@ function Shop:gifts()
     end
     for _, offer in pairs(self.offers.activites2) do  -- the gift for the first purchase arrives by mail
         if ServerTime.secondsUntil(offer.time) > 0 then
-            rows[#rows + 1] = gift(Text.get("first_purchase"), offer.reward, {reason = Text.get("purchases", 1)})
+            rows[#rows + 1] = gift(Text.get("first_purchase"), offer.reward, {reason = Text.get("missing_purchases", 1)})
         end
     end
     for _, offer in pairs(self.offers.activites3) do
         rows[#rows + 1] = gift(Text.get("thanks"), offer.reward, {
             finishedText = offer.isGet ~= 0 and Text.get("done"),
-            reason = offer.payCount > 0 and Text.get("purchases", offer.payCount),
+            reason = offer.payCount > 0 and Text.get("missing_purchases", offer.payCount),
             message = {"PayActivity3Get", {id = offer.id}}, onSuccess = taken})
     end
     return rows

@@ -111,7 +111,7 @@ function Tasks:mission(data)
             local party = self:selectedHeroes(data.mUid, row.heroNumber)
             local missing = row.heroNumber - #party
             detail.actions = {{text = Text.get("send"), request = {"MissionStart", data.mUid, party},
-                               reason = missing > 0 and Text.get("free_heroes", missing)}}
+                               reason = missing > 0 and Text.get("missing_heroes", missing)}}
             return detail
         end,
     }
