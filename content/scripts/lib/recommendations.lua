@@ -101,7 +101,7 @@ local candidates = {
     end,
     function() return Heroes:hasPendingAction(Heroes.PillTab) and {"heroes", Heroes.PillTab, text = Text.get("next_pill")} end,
     function()
-        local relic = Relics.next()
+        local relic = Relics.findUpgradable()
         return relic and {"relics", 1, relic.mId, text = Text.get("next_relic")}
     end,
     function(hero, dungeon)

@@ -18,14 +18,14 @@ function Alchemy:tabs()
 end
 
 function Alchemy:rows(tab)
-    return kinds[tab] and self:recipes(kinds[tab]) or self:furnaces()
+    return kinds[tab] and self:recipeRows(kinds[tab]) or self:furnaceRows()
 end
 
 --- Returns by how many percent the furnaces reduce the coins of a recipe.
-local function saved() return math.floor(AlchemyMgr.GetInstance:GetManaCostPercet()) end
+local function discountPercent() return math.floor(AlchemyMgr.GetInstance:GetManaCostPercet()) end
 
 --- Splits a price into coins and other items.
-local function parts(price)
+local function splitCoins(price)
     local coins, others = {}, {}
     for _, part in ipairs(price) do table.insert(part.id == Coins and coins or others, part) end
     return coins, others
@@ -37,13 +37,13 @@ end
 function Alchemy:cost(cell)
     local price = Price.fromCell(cell)
     for _, part in ipairs(price) do
-        if part.id == Coins then part.count = part.count - part.count * saved() // 100 end
+        if part.id == Coins then part.count = part.count - part.count * discountPercent() // 100 end
         part.count = part.count * self.amount
     end
-    return parts(price)
+    return splitCoins(price)
 end
 
-function Alchemy:recipes(kind)
+function Alchemy:recipeRows(kind)
     return List.map(AlchemyConfig.GetInstance.mCfgDict, function(recipe)
         local pill = recipe.produceMinID
         if ItemConfig.GetInstance:GetConfigItem(pill).type ~= kind then return end
@@ -78,12 +78,12 @@ end
 
 -- ------------------------------------------------------------------ furnaces
 
-function Alchemy:furnaces()
+function Alchemy:furnaceRows()
     local rows = {}
     for key = 0, AlchemyMgr.GetInstance.FurnaceMaxNum - 1 do
         local furnace = AlchemyMgr.GetInstance:GetFurnace(key)
         local next = furnace.mLv < TopLevel and furnace:GetFurnaceLvCfg(furnace.mLv + 1)
-        local coins, needs = parts(Price.fromCell(next and next.costMeterial))
+        local coins, needs = splitCoins(Price.fromCell(next and next.costMeterial))
         rows[#rows + 1] = {
             item = {icon = Items.iconById(furnace.mCfg.icon), quality = furnace.mLv - 1, count = "+" .. furnace.mLv},
             name = Text.byId(furnace.mCfg.name), text = Text.byId(furnace.mFurnaceLvCfg.levelDes), needs = needs,
@@ -102,7 +102,8 @@ function Alchemy:card()
     return {
         item = {icon = Items.iconById(first.mCfg.icon), quality = first.mLv - 1}, name = Text.byId(first.mCfg.name),
         value = Text.byId(first.mFurnaceLvCfg.name), text = Text.byId(first.mCfg.furnaceDes), progress = first.mLv / TopLevel,
-        left = saved() > 0 and Text.get("cheaper", saved()) or "", right = Text.get("twice", alchemy:GetDoublePercent()),
+        left = discountPercent() > 0 and Text.get("cheaper", discountPercent()) or "",
+        right = Text.get("twice", alchemy:GetDoublePercent()),
     }
 end
 

@@ -37,7 +37,7 @@ function Dungeons:rows()
     end)
 end
 
-local function boss(dungeon, index, monster)
+local function bossRow(dungeon, index, monster)
     local map = dungeon.mCfg
     local state = dungeon.mRewardStatuses[index - 1]
     return {
@@ -73,7 +73,7 @@ function Dungeons:detail(row)
     local dungeon = row.dungeon
     local rows = {}
     for monster in dungeon.mCfg.bossmonsters:gmatch("%d+") do
-        if #rows < Rewards then rows[#rows + 1] = boss(dungeon, #rows + 1, tonumber(monster)) end
+        if #rows < Rewards then rows[#rows + 1] = bossRow(dungeon, #rows + 1, tonumber(monster)) end
     end
     local new = table.concat(newMonsterNames(dungeon.mCfg), Text.get "comma")
     return {

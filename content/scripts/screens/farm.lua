@@ -59,7 +59,7 @@ function Farm:cells(tab)
 end
 
 --- Returns rows for the player's seeds, and whether there are none.
-local function seeds(index)
+local function seedRows(index)
     local rows = List.map(SeedConfig.GetInstance.mCfgDict, function(seed)
         local ownedCount = Items.countOwned(seed.id)
         if ownedCount == 0 then return end
@@ -74,7 +74,7 @@ local function seeds(index)
     return rows, #rows == 0
 end
 
-function Farm:plot(cell)
+function Farm:plotDetail(cell)
     local plot, index = cell.plot, cell.key
     local detail = {item = {icon = "glyph://🌱", quality = 0}, name = Text.get("plot", index)}
     if plot.mUnlock == 0 then
@@ -84,7 +84,7 @@ function Farm:plot(cell)
         return detail
     end
     if not plot:IsHavePlant() then
-        local rows, isEmpty = seeds(index)
+        local rows, isEmpty = seedRows(index)
         detail.text, detail.rows = Text.get(isEmpty and "no_seeds" or "empty_plot"), rows
         local function buySeeds() require("screens.shop"):show() end
         detail.actions = isEmpty and {{text = Text.get("go_to", Text.get("shop")), onClick = buySeeds}}
@@ -114,7 +114,7 @@ function Farm:rows()
     end)
 end
 
-local function spring(row)
+local function springDetail(row)
     local type, level = row.spring, levelOf(row.spring)
     local now, next = springRow(type, level), springRow(type, level + 1)
     local name = Springs[type].name
@@ -130,7 +130,7 @@ local function spring(row)
     }
 end
 
-function Farm:detail(thing) return thing.spring and spring(thing) or self:plot(thing) end
+function Farm:detail(entry) return entry.spring and springDetail(entry) or self:plotDetail(entry) end
 
 function Farm:footer(tab)
     if tab ~= Field then return end

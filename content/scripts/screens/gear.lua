@@ -4,18 +4,18 @@ local List = require "lib.list"
 local Page = require "lib.page"
 local Text = require "lib.text"
 
-local Forge = Page:new{title = "gear", events = {"UpdateEquip"}}
+local GearPage = Page:new{title = "gear", events = {"UpdateEquip"}}
 
-function Forge:tabs()
+function GearPage:tabs()
     local tabs = {}
     for slot = 1, 6 do tabs[slot] = Text.byId(1000 + slot) end
     return tabs
 end
 
-function Forge:cells(slot)
+function GearPage:cells(slot)
     return List.map(GoodDataMgr.GetInstance:GetEquipDataByType(slot), Gear.itemCell)
 end
 
-function Forge:detail(cell) return Gear.detail(cell) end
+function GearPage:detail(cell) return Gear.detail(cell) end
 
-return Forge
+return GearPage

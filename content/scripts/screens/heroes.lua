@@ -42,16 +42,16 @@ function Heroes:hasPendingAction(tab)
     if not hero then return false end
     if tab == self.PillTab then return Pills.hasUsable(hero) end
     if tab == self.AllHeroesTab then return canInvite() end
-    return List.findIndex(self.acupoints(hero), function(point) return Widgets.isEnabled(point.action) end) ~= nil
+    return List.findIndex(self.acupointRows(hero), function(point) return Widgets.isEnabled(point.action) end) ~= nil
 end
 
 function Heroes:rows(tab)
-    local rows = {HeroProgression.rows, nil, self.gear, self.acupoints, Pills.rows, self.companions}
+    local rows = {HeroProgression.rows, nil, self.gearRows, self.acupointRows, Pills.rows, self.companionRows}
     return rows[tab](self:hero())
 end
 
 function Heroes:values(tab)
-    return tab == 2 and self.attributes(self:hero()) or nil
+    return tab == 2 and self.attributeValues(self:hero()) or nil
 end
 
 --- Returns an attribute as text: "Attack 22". It is 0 for a moment after the hero was unlocked, until the server sends
@@ -75,7 +75,7 @@ end
 
 -- ---------------------------------------------------------------- attributes
 
--- Attributes that are not whole numbers: tenths of a percent, or units for one point.
+-- Attributes (`eAttr` of the protocol) that are not whole numbers: tenths of a percent, or units for one point.
 local isPercent, unitsPerPoint = {}, {[2] = 1000, [9] = 100}
 for _, kind in ipairs{3, 4, 5, 6, 8, 10, 15, 22, 23} do isPercent[kind] = true end
 
@@ -93,7 +93,7 @@ local function effects(hero)
     end)
 end
 
-function Heroes.attributes(hero)
+function Heroes.attributeValues(hero)
     local values = List.map(hero.mAttrDict, function(attribute, kind)
         return attribute.AttrValue ~= 0 and {Text.byId(1200 + kind), amount(kind, attribute.AttrValue)} or nil
     end)
@@ -120,7 +120,7 @@ end
 
 --- Returns a row for each slot. Empty slots for which an item is available come first, because the list is longer than
 --- the screen.
-function Heroes.gear(hero)
+function Heroes.gearRows(hero)
     local waiting, others = {}, {}
     for slot = 1, Slots do
         local worn = hero:GetEquipDataBySlot(slot)
@@ -134,7 +134,7 @@ end
 
 -- ---------------------------------------------------------------- acupoints
 
-function Heroes.acupoints(hero)
+function Heroes.acupointRows(hero)
     local open, free = {}, hero.mAcupoints.Count
     for place, point in pairs(hero.mAcupoints) do
         if point == 0 then free = math.min(free, place) end
@@ -155,7 +155,7 @@ end
 
 -- ---------------------------------------------------------------- all heroes
 
-function Heroes.companions(chosen)
+function Heroes.companionRows(chosen)
     local price = Price.shortageText({Invitations[1]}) and 2 or 1
     return List.map(HeroConfig.GetInstance.mCfgDict, function(row)
         local isHeld, isChosen = PlayerDataMgr.GetInstance:GetHero(row.id) ~= nil, row.id == chosen.mId

@@ -28,7 +28,7 @@ local entries = {
     mail = {page = "mail"},
     alchemy = {page = "alchemy"},
     farm = {page = "farm"},
-    relics = {page = "relics", pendingCount = function() return Relics.next() ~= nil end},
+    relics = {page = "relics", pendingCount = function() return Relics.findUpgradable() ~= nil end},
     wishes = {page = "wishes", pendingCount = function() return Wishes.isFree() end},
     heroes = {page = "heroes", pendingCount = function()
         return Heroes:hasPendingAction(Heroes.PillTab) or Heroes:hasPendingAction(Heroes.AllHeroesTab)

@@ -15,7 +15,7 @@ local function relicsOf(step)
     end)
 end
 
-local function item(relic)
+local function relicCell(relic)
     local isAwake = relic.mLv > 0
     return {icon = Items.iconById(relic.mCfg.relicIcon), quality = isAwake and math.min(relic.mCfg.stepNumber, 4) or 0,
             count = relic.mCfg.stepNumber == LastStep and isAwake and "+" .. relic.mLv, dot = Relics.canRaise(relic)}
@@ -33,7 +33,7 @@ function Relics.canRaise(relic)
 end
 
 --- Returns a relic that can be unlocked or upgraded now, or nil.
-function Relics.next()
+function Relics.findUpgradable()
     return List.map(RelicConfig.GetInstance.mCfgDict, function(row)
         local relic = RelicMgr.GetInstance:GetRelic(row.id)
         return relic and Relics.canRaise(relic) and relic or nil
@@ -51,7 +51,7 @@ function Relics:showEntries(shelves)
                   note = missing > 0 and Text.get("missing_relics", missing) or Text.get("open_shelf")}
         local list, relics = cell:GetChild("relics"), relicsOf(step)
         Widgets.fillList(list, relics, function(button, relic)
-            button:Fill{cell = Widgets.itemFields(item(relic)), label = Text.byId(39000 + relic.mId), awake = relic.mLv > 0,
+            button:Fill{cell = Widgets.itemFields(relicCell(relic)), label = Text.byId(39000 + relic.mId), awake = relic.mLv > 0,
                         path = {visible = step.id > 1}}
             button.onClick:Set(function()
                 self.selectedKey = relic.mId
@@ -68,7 +68,7 @@ function Relics:detail(relic)
     local needed = RelicStepConfig.GetInstance:GetConfigItem(relic.mCfg.stepNumber).number
     local missing = needed - RelicMgr.GetInstance.CurUnlockCount
     return {
-        item = item(relic), name = Text.byId(39000 + relic.mId), kind = Text.get(relic.mLv > 0 and "awake" or "asleep"),
+        item = relicCell(relic), name = Text.byId(39000 + relic.mId), kind = Text.get(relic.mLv > 0 and "awake" or "asleep"),
         values = {{Text.byId(relic.mAttrColourConfig.name)}}, text = Text.get("relic_text"),
         actions = {{text = Text.get(relic.mLv > 0 and "raise" or "wake"), price = cost, request = {"RelicLvUp", relic.mId},
                     finishedText = not cost and Text.get(relic.mLv > 1 and "highest" or "awake"),

@@ -20,12 +20,12 @@ function Settings:tabs()
 end
 
 function Settings:rows(tab)
-    return tab == 1 and self:general() or self:account()
+    return tab == 1 and self:generalRows() or self:accountRows()
 end
 
 -- ---------------------------------------------------------------- general
 
-function Settings:sound(name, icon, volume, change)
+function Settings:soundRow(name, icon, volume, change)
     local isOn = volume > SilentVolume
     return {item = {icon = icon, quality = isOn and 2 or 0}, name = Text.get(name),
             text = Text.get(isOn and "on" or "off"),
@@ -35,7 +35,7 @@ function Settings:sound(name, icon, volume, change)
             end}}
 end
 
-function Settings:general()
+function Settings:generalRows()
     local rows = {}
     for type = 0, 2 do
         local isChosen = LanguageUtils.LanguageType == type
@@ -46,8 +46,8 @@ function Settings:general()
         }
     end
     local audio = AudioManager.GetInstance
-    rows[#rows + 1] = self:sound("music", "glyph://🎵", audio.mBgmVolume, audio.ChangeBgmVolume)
-    rows[#rows + 1] = self:sound("sounds", "glyph://🔔", audio.mOneShotVolume, audio.ChangeOneShotVolume)
+    rows[#rows + 1] = self:soundRow("music", "glyph://🎵", audio.mBgmVolume, audio.ChangeBgmVolume)
+    rows[#rows + 1] = self:soundRow("sounds", "glyph://🔔", audio.mOneShotVolume, audio.ChangeOneShotVolume)
     rows[#rows + 1] = {item = {icon = "glyph://🎬", quality = 0}, name = Text.get("story"), text = Text.get("story_text"),
                        action = {text = Text.get("watch"), onClick = function() Video.play(Video.Story) end}}
     return rows
@@ -56,7 +56,7 @@ end
 -- ---------------------------------------------------------------- account
 
 --- Returns the reply handlers for a form: one that closes it if the request was granted, and one that shows an error in it.
-local function answer(form, text)
+local function replyHandlers(form, text)
     return function(reply)
         if not reply then return form.refuse(Text.get("no_reply")) end
         if reply.result ~= 0 then return end
@@ -67,7 +67,7 @@ end
 
 local function rename()
     Dialogs.nameForm{onYes = function(form, name)
-        Server.request("CreateName", {name}, answer(form, Text.get("renamed", name)))
+        Server.request("CreateName", {name}, replyHandlers(form, Text.get("renamed", name)))
     end}
 end
 
@@ -75,7 +75,7 @@ local function feedback()
     Dialogs.form{icon = "glyph://💌", title = Text.get("feedback"), text = Text.get("feedback_text"),
                  fields = {{prompt = Text.get("your_words"), maxLength = 200}}, yes = Text.get("send_letter"),
                  onYes = function(form, text)
-        Server.sendMessage("Feedback", {type = 1, text = text}, answer(form, Text.get("feedback_thanks")))
+        Server.sendMessage("Feedback", {type = 1, text = text}, replyHandlers(form, Text.get("feedback_thanks")))
     end}
 end
 
@@ -106,7 +106,7 @@ local function signOut()
                     onYes = function() SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby) end}
 end
 
-function Settings:account()
+function Settings:accountRows()
     local function row(icon, name, text, verb, act)
         return {item = {icon = icon, quality = 0}, name = Text.get(name), text = text,
                 action = {text = Text.get(verb), onClick = act}}

@@ -29,7 +29,7 @@ function SevenDays:rows(day)
     end)
 end
 
-local function prize(reward, stage)
+local function prizeRow(reward, stage)
     local seven = SevenMgr.GetInstance
     local state = seven.mMainStates[stage]
     return {item = reward, name = Items.name(reward.id), text = Text.get("prize_after", NeededTasks[stage + 1] or "?"),
@@ -41,7 +41,7 @@ end
 function SevenDays:summary()
     local seven, great = SevenMgr.GetInstance, SevenMgr.GetInstance:GetSpecialTask()
     local rows = {}
-    for index, reward in ipairs(Price.fromRecords(seven.mMainReward)) do rows[index] = prize(reward, index - 1) end
+    for index, reward in ipairs(Price.fromRecords(seven.mMainReward)) do rows[index] = prizeRow(reward, index - 1) end
     if great then
         local reward = Price.toText(Price.fromRecords(great.mRewardLst))
         rows[#rows + 1] = Task.row(great, Text.get("great_prize"), reward, {"SevenGetReward", great.mId, 0})

@@ -49,16 +49,16 @@ function Shop:showEntries(goods)
 end
 
 function Shop:rows(tab)
-    if tab == Parcels then return List.map(ShopMgr.GetInstance:GetGifts(), Shop.parcel) end
-    if tab == Supplies then return self:supplies() end
-    if tab == Offers then return self:gifts() end
+    if tab == Parcels then return List.map(ShopMgr.GetInstance:GetGifts(), Shop.parcelRow) end
+    if tab == Supplies then return self:supplyRows() end
+    if tab == Offers then return self:giftRows() end
     local store = Game.StoreDataMgr.GetInstance:GetStoreData(tab)
-    return store and Shop.store(store) or {}
+    return store and Shop.storeRows(store) or {}
 end
 
 -- ------------------------------------------------------------------ stores
 
-function Shop.store(store)
+function Shop.storeRows(store)
     local level = StoreConfig.GetInstance:GetConfigItem(store.mId).unlock
     local isClosed = level > PlayerDataMgr.GetInstance.mFortLv
     return List.map(store.mItems, function(offer)
@@ -84,7 +84,7 @@ function Shop:footer(tab)
                         reason = store.mResidueTimes < 1 and Text.get("tomorrow")}}}
 end
 
-function Shop.parcel(gift)
+function Shop.parcelRow(gift)
     return {item = {icon = Items.iconById(gift.icon), quality = 3, tag = Text.time(ServerTime.secondsUntil(gift.time))},
             name = Text.byId(gift.name),
             text = Price.toText(Price.fromRecords(gift.reward)),
@@ -102,7 +102,7 @@ local function watch(id)
     end)
 end
 
-function Shop:supplies()
+function Shop:supplyRows()
     local player = PlayerDataMgr.GetInstance
     local function bought() Server.sendMessage("PowerShopInfo", {}, function() end) end
     local rows = List.map(PowerConfig.GetInstance.mCfgDict, function(row)
@@ -128,31 +128,31 @@ end
 -- ------------------------------------------------------------------ gifts for visits and purchases
 
 --- Returns the row of a gift. `text` says what it is for.
-local function gift(text, items, action)
+local function giftRow(text, items, action)
     local reward = Price.fromRecords(items)
     action.text = Text.get("claim")
     return {item = reward[1], name = Items.name(reward[1].id), text = text, action = action}
 end
 
-function Shop:gifts()
+function Shop:giftRows()
     if not self.offers then return {} end
     local function taken(reply) Dialogs.rewards(reply.items) end
     local rows = {}
     for _, offer in pairs(self.offers.activites1) do
         for day, items in ipairs(ServerTime.secondsUntil(offer.time) > 0 and {offer.day1, offer.day2, offer.day3} or {}) do
             local state = offer.state[day - 1]
-            rows[#rows + 1] = gift(Text.get("day", day), items, {
+            rows[#rows + 1] = giftRow(Text.get("day", day), items, {
                 reason = state == NotYet and Text.get("not_earned"), finishedText = state == Claimed and Text.get("done"),
                 message = {"PayActivity1Get", {id = offer.id, day = day}}, onSuccess = taken})
         end
     end
     for _, offer in pairs(self.offers.activites2) do  -- the gift for the first purchase arrives by mail
         if ServerTime.secondsUntil(offer.time) > 0 then
-            rows[#rows + 1] = gift(Text.get("first_purchase"), offer.reward, {reason = Text.get("missing_purchases", 1)})
+            rows[#rows + 1] = giftRow(Text.get("first_purchase"), offer.reward, {reason = Text.get("missing_purchases", 1)})
         end
     end
     for _, offer in pairs(self.offers.activites3) do
-        rows[#rows + 1] = gift(Text.get("thanks"), offer.reward, {
+        rows[#rows + 1] = giftRow(Text.get("thanks"), offer.reward, {
             finishedText = offer.isGet ~= 0 and Text.get("done"),
             reason = offer.payCount > 0 and Text.get("missing_purchases", offer.payCount),
             message = {"PayActivity3Get", {id = offer.id}}, onSuccess = taken})
@@ -161,7 +161,7 @@ function Shop:gifts()
 end
 
 function Shop:hasGift()
-    return List.findIndex(self:gifts(), function(row) return Widgets.isEnabled(row.action) end) ~= nil
+    return List.findIndex(self:giftRows(), function(row) return Widgets.isEnabled(row.action) end) ~= nil
 end
 
 return Shop

@@ -20,30 +20,30 @@ end
 
 function Tasks:tabs()
     local tasks, special = TaskMgr.GetInstance, TaskMgr.GetInstance:GetSpecialTask()
-    local function waits(name, dot) return {label = Text.get(name), dot = dot} end
+    local function tab(name, dot) return {label = Text.get(name), dot = dot} end
     return {
-        waits("daily", tasks:GetDaliyRewards().Count > 0 or special ~= nil and special.mState == ETaskState.Reward),
-        waits("growth", tasks:GetOneTimeRewards().Count > 0),
-        waits("missions", #List.map(MissionMgr.GetInstance:GetMissions(), function(m) return m:isFinish() or nil end) > 0),
-        waits("people", false),
+        tab("daily", tasks:GetDaliyRewards().Count > 0 or special ~= nil and special.mState == ETaskState.Reward),
+        tab("growth", tasks:GetOneTimeRewards().Count > 0),
+        tab("missions", #List.map(MissionMgr.GetInstance:GetMissions(), function(m) return m:isFinish() or nil end) > 0),
+        tab("people", false),
     }
 end
 
 function Tasks:rows(tab)
     local tasks = TaskMgr.GetInstance
     if tab == 1 then
-        return List.concat(List.map({tasks:GetSpecialTask()}, Tasks.task), List.map(tasks:GetDailyTasks(), Tasks.task))
+        return List.concat(List.map({tasks:GetSpecialTask()}, Tasks.taskRow), List.map(tasks:GetDailyTasks(), Tasks.taskRow))
     end
-    if tab == 2 then return List.map(tasks:GetoneTimeTasks(), Tasks.task) end
+    if tab == 2 then return List.map(tasks:GetoneTimeTasks(), Tasks.taskRow) end
     if tab == 3 then
-        return List.map(MissionMgr.GetInstance:GetMissions(), function(mission) return self:mission(mission) end)
+        return List.map(MissionMgr.GetInstance:GetMissions(), function(mission) return self:missionRow(mission) end)
     end
-    return List.map(NpcDataMgr.GetInstance:GetNpcDatas(), Tasks.person)
+    return List.map(NpcDataMgr.GetInstance:GetNpcDatas(), Tasks.characterRow)
 end
 
 function Tasks:detail(row) return row.detail() end
 
-function Tasks.task(data)
+function Tasks.taskRow(data)
     if not data.mCfg then return end
     local row = Task.row(data, Text.byId(data.mCfg.title), Text.byId(data.mCfg.desc), {"TaskGetReward", data.mId})
     row.detail = function()
@@ -55,7 +55,8 @@ end
 
 -- ------------------------------------------------------------------ missions
 
-local function percent(hero)
+--- Returns the loot of a mission that this hero leads, in percent.
+local function lootPercent(hero)
     return levelExpConfig.GetInstance:GetConfigItem(hero.mLv).missionVar
 end
 
@@ -65,21 +66,21 @@ function Tasks:selectedHeroes(mission, wanted)
         local free = List.map(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
             return not MissionMgr.GetInstance:CheckHero(hero.mId) and hero or nil
         end)
-        table.sort(free, function(a, b) return percent(a) > percent(b) end)
+        table.sort(free, function(a, b) return lootPercent(a) > lootPercent(b) end)
         local ids = List.map(free, function(hero) return hero.mId end)
         self.partyOf, self.chosenParty = mission, {table.unpack(ids, 1, wanted)}
     end
     return self.chosenParty
 end
 
-function Tasks:heroes(mission, wanted)
+function Tasks:heroRows(mission, wanted)
     local party = self:selectedHeroes(mission, wanted)
     return List.map(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
         local index = List.findIndex(party, function(id) return id == hero.mId end)
         return {
             item = {icon = Items.heroPortrait(hero.mCfg), quality = index and 1 or 0, tag = index and "✓"},
             name = Text.byId(hero.mCfg.name),
-            text = Text.get("finds_more", percent(hero) - 100),
+            text = Text.get("finds_more", lootPercent(hero) - 100),
             action = {text = Text.get(index and "stay" or "go"),
                       reason = MissionMgr.GetInstance:CheckHero(hero.mId) and Text.get("away"),
                       onClick = function()
@@ -95,7 +96,7 @@ function Tasks:heroes(mission, wanted)
     end)
 end
 
-function Tasks:mission(data)
+function Tasks:missionRow(data)
     local row = MissionConfig.GetInstance:GetConfigItem(data.mUid)
     if not row then return end
     local needs = Text.get("takes", row.heroNumber, Text.time(row.seekTime))
@@ -107,7 +108,7 @@ function Tasks:mission(data)
         detail = function()
             local detail = {item = item, name = Text.byId(row.title), kind = needs, text = Text.byId(row.desc)}
             if action then return detail end
-            detail.rows = self:heroes(data.mUid, row.heroNumber)
+            detail.rows = self:heroRows(data.mUid, row.heroNumber)
             local party = self:selectedHeroes(data.mUid, row.heroNumber)
             local missing = row.heroNumber - #party
             detail.actions = {{text = Text.get("send"), request = {"MissionStart", data.mUid, party},
@@ -125,7 +126,7 @@ local function chat(row)
     return Text.byId(row.listChat[os.time() // SecondsPerRemark % row.listChat.Count] // 1)
 end
 
-function Tasks.person(npc)
+function Tasks.characterRow(npc)
     local row, wish = npc.mCfg, NpcTaskConfig.GetInstance:GetConfigItem(npc.mTaskID)
     if not row then return end
     local item = {icon = Items.iconById(row.icon), quality = wish and 1 or 0}

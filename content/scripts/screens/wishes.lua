@@ -59,14 +59,14 @@ end
 
 --- Returns the actions for one draw and for ten. The price is chosen as on the server: items first, then luck, then
 --- stones.
-local function draws(event, more, reason)
+local function drawActions(event, setId, reason)
     return List.map({1, 10}, function(times, option)
         local row = NormalConfig.GetInstance:GetConfigItem(option)
         local price = Price.fromCell(row.costMoney)
         for _, alternative in ipairs{Price.fromCell(row.costLuck), Price.fromCell(row.costItem)} do
             if #alternative > 0 and not Price.shortageText(alternative) then price = alternative end
         end
-        return {text = Text.get("draw", times), price = price, request = {event, option, more}, reason = reason}
+        return {text = Text.get("draw", times), price = price, request = {event, option, setId}, reason = reason}
     end)
 end
 
@@ -83,14 +83,14 @@ function Wishes:detail(cell)
     end
     local detail = {item = cell, name = Items.name(cell.id), kind = Items.kindText(cell.id)}
     if cell.suit then
-        detail.text, detail.actions = Text.get("sure_in", cell.suit.count), draws("CSuitRaffleRandom", cell.suit.suitID)
+        detail.text, detail.actions = Text.get("sure_in", cell.suit.count), drawActions("CSuitRaffleRandom", cell.suit.suitID)
     elseif self.tab == ChosenPrizeTab then
         detail.text = Text.get("sure_in", raffle.mUpCount) .. "\n" .. Text.get("chosen_text")
         detail.actions = List.concat({{text = Text.get("choose"), request = {"UpRaffleSelect", cell.id},
                                        finishedText = cell.tag and Text.get("chosen_one")}},
-                                     draws("UpRaffleRandom", nil, not chosenPrize() and Text.get("choose_first") or nil))
+                                     drawActions("UpRaffleRandom", nil, not chosenPrize() and Text.get("choose_first") or nil))
     else
-        detail.text, detail.actions = Text.get("sure_in", raffle.mNormalCount), draws("NormalRaffleRandom")
+        detail.text, detail.actions = Text.get("sure_in", raffle.mNormalCount), drawActions("NormalRaffleRandom")
     end
     return detail
 end
