@@ -28,28 +28,28 @@ local function removeModel()
     model = nil
 end
 
---- Plays an effect in the component `over`. The effect that announces bosses also shows their names and the first one's model.
-function BossWarning.show(over, effect)
+--- Plays an effect in the component `overlay`. The effect that announces bosses also shows their names and the first one's model.
+function BossWarning.show(overlay, effect)
     removeModel()
     local bosses = effect == BossArrivalEffect and nextBosses() or {}
     local names = table.concat(List.map(bosses, function(boss) return Text.byId(boss.name) end), Text.get "comma")
     nextWarningTime = GameMgr.GetInstance.mTime + WarningInterval  -- do not cover the effect
-    over:Fill{label = #bosses > 0 and Text.get(#bosses > 1 and "bosses_come" or "boss_comes", names) or "", visible = true}
-    local shown = EffectMgr.GetInstance:AddUIEffect(over, over:GetChild("effect"), effect)
+    overlay:Fill{label = #bosses > 0 and Text.get(#bosses > 1 and "bosses_come" or "boss_comes", names) or "", visible = true}
+    local shown = EffectMgr.GetInstance:AddUIEffect(overlay, overlay:GetChild("effect"), effect)
     if not shown then return end
     shown.mReleaseCallBack = function()
         removeModel()
-        if not IsNull(over) then over.visible = false end
+        if not IsNull(overlay) then overlay.visible = false end
     end
     if #bosses == 0 then return end
     model = PoolMgr.GetInstance:LoadPrefab(bosses[1].modelId)
     if not model then return end
-    over:GetChild("figure").target = model
+    overlay:GetChild("figure").target = model
     model.transform.eulerAngles = {0, 150, 0}  -- turns the boss to the player
 end
 
 --- Returns whether bosses are being announced. Their health bars would cover the names.
-function BossWarning.isAnnouncing(over) return over.visible and over:GetChild("label").text ~= "" end
+function BossWarning.isAnnouncing(overlay) return overlay.visible and overlay:GetChild("label").text ~= "" end
 
 --- Shows a toast every few seconds while the hero is outside of the safe square.
 function BossWarning.updatePoisonWarning()

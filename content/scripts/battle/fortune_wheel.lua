@@ -7,7 +7,8 @@ local Text = require "lib.text"
 local Window = require "lib.window"
 
 local FortuneWheel = {}
-local Size, Middle, ToIcon, IconSize = 412, 206, 158, 48
+local Size, Middle, IconSize = 412, 206, 48  -- UI units
+local IconDistance = 158  -- from the centre of the wheel to an icon
 local FullTurns, TurnTime = 3, 2.4  -- full turns before each stop; seconds
 local colours = {{"#FCE8C4", "#F2C27E"}, {"#D6EAF7", "#A4CBE8"}, {"#E9DDF6", "#C8B0E6"}, {"#DDF0D2", "#B2D9A6"}}
 
@@ -22,7 +23,7 @@ local function addSector(wheel, index, count, id)
     wheel:AddChild(icon)
     icon:SetSize(IconSize, IconSize)
     local angle = index / count * 2 * math.pi
-    icon:SetPlace(Middle + math.sin(angle) * ToIcon - IconSize / 2, Middle - math.cos(angle) * ToIcon - IconSize / 2)
+    icon:SetPlace(Middle + math.sin(angle) * IconDistance - IconSize / 2, Middle - math.cos(angle) * IconDistance - IconSize / 2)
     icon.pivot, icon.angle = {0.5, 0.5}, index / count * 360
     icon.url = SkillInfo.icon(id)
 end

@@ -61,9 +61,9 @@ function PausingWindows.ignoreTouchesBriefly()
     Timer.after(TouchDelay, function() if not IsNull(this) then this.touchable = true end end)
 end
 
---- Opens a component of the package `battle` with these values. `showsBars` keeps the HUD visible; for `keys` see
+--- Opens a component of the package `battle` with these values. `keepsHud` leaves the HUD visible; for `keys` see
 --- Window.open.
-function PausingWindows.open(component, values, showsBars, keys)
+function PausingWindows.open(component, values, keepsHud, keys)
     local game = GameMgr.GetInstance
     if not game.mGameOver then game:SetPauseGame(true) end  -- after the run has ended, the world is already paused
     local view
@@ -78,7 +78,7 @@ function PausingWindows.open(component, values, showsBars, keys)
     window.modal, view.opaque = false, true  -- the component has its own dark background
     PausingWindows.ignoreTouchesBriefly()
     window:MakeFullScreen()
-    PausingWindows.onChanged(not showsBars)
+    PausingWindows.onChanged(not keepsHud)
     return view
 end
 

@@ -109,7 +109,7 @@ local function progressRows(reply)
     return rows
 end
 
---- Without a reply (nil) a text explains that the loot will arrive later.
+--- Shows loot and progress. Without a reply (nil) a text explains that the loot will arrive later.
 local function showLoot(reply)
     local loot = reply and Price.merge(Price.fromRecords(reply.items)) or {}
     view:Fill{nothing = {visible = #loot == 0, text = Text.get(reply and "found_nothing" or "finds_come_later")}}
@@ -119,7 +119,7 @@ local function showLoot(reply)
     end)
 end
 
---- The run has ended and its report was sent: opens the result after ReplyTimeout seconds at the latest.
+--- Opens the result after ReplyTimeout seconds at the latest. Called when the run has ended and its report was sent.
 function Result.startTimeout()
     if timer or view then return end
     timer = Timer.after(ReplyTimeout, function() NotifyMgr.GetInstance:SendMsg(GameEvent.OpenBattleResultUI, {}) end)

@@ -45,7 +45,7 @@ function Revival.open()
     end)
 end
 
---- The server has replied: the battle continues, or the run ends.
+--- Closes the window after the server's reply: the battle continues, or the run ends.
 function Revival.close()
     if not timer then return end
     Revival.stopCountdown()

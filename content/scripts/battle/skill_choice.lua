@@ -12,7 +12,7 @@ local view, redraw  -- the open window, and a function that draws new cards for 
 local function game() return GameMgr.GetInstance end
 
 --- Returns the layout of a row of cells that is centred on the screen.
-local function row(count, size, gap)
+local function centeredRow(count, size, gap)
     local width = count * (size + gap) - gap
     return {gap = gap, width = width, x = (view.width - width) / 2}
 end
@@ -78,7 +78,7 @@ local function chooseReplacement(skill, choice)
     local cards, equipped, damageShares = view:GetChild("cards"), SkillInfo.equipped(), {}
     for _, share in ipairs(SkillInfo.damageShares()) do damageShares[share.id] = share.percent end
     cards.selectedIndex = -1
-    local layout = row(#equipped, 132, 16)
+    local layout = centeredRow(#equipped, 132, 16)
     layout.item, layout.y = "ui://battle/ReplaceableSkillCell", cards.y + 100
     Widgets.fillList(cards, equipped, function(cell, old)
         cell:Fill{cell = {icon = old.icon, quality = ("%d"):format(old.level), count = damageShares[old.id] or "0%"},
@@ -104,7 +104,7 @@ local function showCards(choice)
     Widgets.fillList(cards, entries, function(card, entry)
         card:Fill(SkillInfo.card(entry))
         card:Play("in")
-    end, row(#entries, 280, 28))
+    end, centeredRow(#entries, 280, 28))
     cards.onClickItem:Set(function(event) choose(entries[event.data + 1], choice) end)
     local left = game().mCurReRollTimes
     Widgets.fillButton(view:GetChild("reroll"), {text = Text.get "reroll", detail = Text.get("rerolls_left", left),
@@ -133,7 +133,7 @@ function SkillChoice.open(title, text, rollSkills)
     end)
 end
 
---- The server has granted new cards.
+--- Draws new cards after the server has granted them.
 function SkillChoice.reroll()
     if not redraw then return end
     game().mCurReRollTimes = game().mCurReRollTimes - 1

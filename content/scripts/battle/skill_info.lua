@@ -6,7 +6,7 @@ local Text = require "lib.text"
 local SkillInfo = {}
 local MaxShownLevel = 5  -- number of dots
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
-local colours = {[5] = 2, [6] = 3}  -- rarity of upgrades (detailCtr) to colour: blue and purple
+local qualities = {[5] = 2, [6] = 3}  -- `detailCtr` of upgrades to quality; others have quality 1
 
 --- Returns the row of SkillConfig, or nil for the id 0.
 function SkillInfo.row(id) return id > 0 and SkillConfig.GetInstance:GetConfigItem(id) or nil end
@@ -51,12 +51,12 @@ end
 function SkillInfo.card(row)
     local skill = upgradedSkill(row)
     local level = skill and math.min(skill.level + 1, MaxShownLevel) or SkillInfo.isActive(row) and 1 or 0
-    local colour = colours[row.detailCtr]
+    local quality = qualities[row.detailCtr]
     return {
         icon = Items.iconById(row.icon), title = Text.byId(row.name), body = Text.byId(row.desc),
         school = schools[row.sect] or "dragon", schoolName = schools[row.sect] and Text.byId(1300 + row.sect) or "",
         isNew = SkillInfo.isActive(row),
-        tag = SkillInfo.isActive(row) and Text.get("new") or colour and Text.byId(1100 + colour) or "",
+        tag = SkillInfo.isActive(row) and Text.get("new") or quality and Text.byId(1100 + quality) or "",
         level = level, dots = level > 0, result = summary(row),
     }
 end
@@ -68,7 +68,7 @@ function SkillInfo.learnedUpgrades()
         local row = SkillInfo.row(id)
         if row and not SkillInfo.isActive(row) then
             if not known[id] then
-                known[id] = {id = id, icon = Items.iconById(row.icon), quality = colours[row.detailCtr] or 1, count = 0}
+                known[id] = {id = id, icon = Items.iconById(row.icon), quality = qualities[row.detailCtr] or 1, count = 0}
                 upgrades[#upgrades + 1] = known[id]
             end
             known[id].count = known[id].count + 1

@@ -13,11 +13,11 @@ local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end
 
 -- key: text key; target: element to point at; condition: when to show it.
 local hints = {
-    {key = "hint_walk", target = function(bars) return bars:GetChild "stick" end, condition = function() return true end},
-    {key = "hint_skills", target = function(bars) return bars:GetChild("slots"):GetCell(0) end, condition = hasLearnt},
-    {key = "hint_qi", target = function(bars) return bars:GetChild "qi" end,
+    {key = "hint_walk", target = function(hud) return hud:GetChild "stick" end, condition = function() return true end},
+    {key = "hint_skills", target = function(hud) return hud:GetChild("slots"):GetCell(0) end, condition = hasLearnt},
+    {key = "hint_qi", target = function(hud) return hud:GetChild "qi" end,
      condition = function() return UnitMgr.GetInstance.HeroQiRatio < HurtRatio end},
-    {key = "hint_dash", target = function(bars) return bars:GetChild "dash" end,
+    {key = "hint_dash", target = function(hud) return hud:GetChild "dash" end,
      condition = function() return UnitMgr.GetInstance.HeroHpRadio < HurtRatio end},
 }
 
@@ -45,11 +45,11 @@ local function middleOf(element)
 end
 
 --- Opens a hint. Touches pass through it, so the player can use the highlighted control immediately.
-local function showHint(hint, bars)
+local function showHint(hint, hud)
     local view = PausingWindows.open("Hint", {
         title = Text.get "guest", label = Text.get(hint.key), next = Text.get "tap_to_go_on",
     }, true)
-    local x, y, below = middleOf(hint.target(bars))
+    local x, y, below = middleOf(hint.target(hud))
     view:GetChild("hole"):SetPlace(x, y)
     view:GetChild("hand"):SetPlace(x, y + below)
     view.touchable = false
@@ -60,7 +60,7 @@ end
 function Tutorial.isLastHint(key) return lastHint == key end
 
 --- Called several times a second by the HUD.
-function Tutorial.update(bars)
+function Tutorial.update(hud)
     if waitsForMonsters and (hasLearnt() or GameMgr.GetInstance.mTime > MaxWait) then
         waitsForMonsters = false
         UnitMgr.GetInstance:SetInitMapFlag()
@@ -69,7 +69,7 @@ function Tutorial.update(bars)
     for _, hint in ipairs(hints) do
         if not shownHints[hint] and hint.condition() then
             shownHints[hint] = true
-            return PausingWindows.enqueue(function() showHint(hint, bars) end)
+            return PausingWindows.enqueue(function() showHint(hint, hud) end)
         end
     end
 end

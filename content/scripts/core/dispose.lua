@@ -1,1 +1,1 @@
--- Runs last, when the program ends.
+-- The program runs this module after all other scripts, when it ends. There is nothing to do yet, but the file must exist.

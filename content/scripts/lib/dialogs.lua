@@ -128,13 +128,13 @@ function Dialogs.nameForm(question)
 end
 
 --- Opens a window with a grid of cells: {cell, name}.
-local function openItemWindow(title, answer, things)
+local function openItemWindow(title, buttonText, entries)
     local press = Window.clickAction "ok"
-    local window, view = Window.open("lobby/Rewards", {title = title, ok = answer}, {Enter = press, Escape = press})
-    local width = math.min(#things, RewardColumns) * 112 - 16
-    local rows = math.min((#things + RewardColumns - 1) // RewardColumns, MaxRewardRows)
-    Widgets.fillList(view:GetChild("items"), things, function(cell, thing)
-        cell:Fill{cell = Widgets.itemFields(thing.cell), title = thing.name}
+    local window, view = Window.open("lobby/Rewards", {title = title, ok = buttonText}, {Enter = press, Escape = press})
+    local width = math.min(#entries, RewardColumns) * 112 - 16
+    local rows = math.min((#entries + RewardColumns - 1) // RewardColumns, MaxRewardRows)
+    Widgets.fillList(view:GetChild("items"), entries, function(cell, entry)
+        cell:Fill{cell = Widgets.itemFields(entry.cell), title = entry.name}
     end, {width = width, x = (view.width - width) / 2, height = rows * 164 - 4})
     view:GetChild("ok").onClick:Add(function() Window.close(window) end)
 end
@@ -157,10 +157,10 @@ function Dialogs.rewards(items, more)
 end
 
 --- Shows features that were unlocked: {icon, name}.
-function Dialogs.unlocked(things)
+function Dialogs.unlocked(features)
     AudioManager.GetInstance:PlayUI(RewardSound)
-    openItemWindow(Text.get("now_open"), Text.get("good"), List.map(things, function(thing)
-        return {cell = {icon = thing.icon, quality = 3}, name = thing.name}
+    openItemWindow(Text.get("now_open"), Text.get("good"), List.map(features, function(feature)
+        return {cell = {icon = feature.icon, quality = 3}, name = feature.name}
     end))
 end
 

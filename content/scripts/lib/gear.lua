@@ -47,7 +47,7 @@ local function setDetail(piece)
         worn = worn + (isWorn and 1 or 0)
         return {id = id, missing = not isWorn}
     end)
-    local effects = List.map(set.attrSets, function(id, place)
+    local effects = List.map(set.attrSets, function(id, place)  -- every two items activate one
         return ("%d: %s"):format(2 * place + 2, Text.attribute(id))
     end)
     return {name = ("%s %d/%d"):format(Text.byId(set.name), worn, #pieces), text = table.concat(effects, "\n"),
@@ -122,12 +122,13 @@ local function gearActions(piece)
     }
 end
 
---- Three special materials become one of the next quality.
-local function fuseAction(jade)
-    local others = List.map(upgradeMaterials(jade), function(unit) return unit.mId end)
+--- Returns the action for the material that replaces copies of equipment: three units become one of the next quality.
+local function fuseAction(material)
+    local others = List.map(upgradeMaterials(material), function(unit) return unit.mId end)
     local missing = 2 - #others
-    return {text = Text.get("fuse"), detail = Text.get("takes_copies", 2), request = {"EquipAdvance", jade.mId, others},
-            reason = jade.mQuality >= TopQuality and Text.get("highest") or missing > 0 and Text.get("missing_copies", missing)}
+    return {text = Text.get("fuse"), detail = Text.get("takes_copies", 2), request = {"EquipAdvance", material.mId, others},
+            reason = material.mQuality >= TopQuality and Text.get("highest")
+                or missing > 0 and Text.get("missing_copies", missing)}
 end
 
 --- Returns an unused item that has a better quality than the one in its slot, or nil.

@@ -31,14 +31,14 @@ local function levelUpAction(hero)
         reason = isLast and Text.get("highest")
             or short > 0 and Text.get("short", Text.number(short), Text.get("cultivation")),
     }
-    local function take(step) Server.request(step, {hero.mId, 1}, function() end) end
+    local function requestLevelUp(event) Server.request(event, {hero.mId, 1}, function() end) end
     if hero.mLv % LevelsPerTier == 0 then
         action.price = tierPillPrice(HeroProgression.tier(hero))
         action.onClick = function()
-            LevelUpMinigames.storm(HeroProgression.tier(hero) + 1, function() take("RoleHugeLvUp") end)
+            LevelUpMinigames.storm(HeroProgression.tier(hero) + 1, function() requestLevelUp("RoleHugeLvUp") end)
         end
     elseif level.lvupBigID > 0 then
-        action.onClick = function() LevelUpMinigames.lights(level.lvupBigID, function() take("RoleBigLvUp") end) end
+        action.onClick = function() LevelUpMinigames.lights(level.lvupBigID, function() requestLevelUp("RoleBigLvUp") end) end
     end
     return action
 end

@@ -2,7 +2,8 @@
 local Text = require "lib.text"
 
 local Items = {}
-local Stamina, FirstPill, LastPill = 5, 52, 56
+local Stamina = 5  -- item id
+local FirstPill, LastPill = 52, 56  -- item types
 local MonsterIcons = 12100  -- icon ids of monsters, by type
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 

@@ -4,7 +4,7 @@
 --   rows(tab)      rows for Widgets.fillRow. Rows with a `key` keep their place while the tab is open
 --   values(tab)    values for Widgets.fillStat; nil for tabs that show something else
 --   cells(tab)     items for Widgets.itemFields in a grid. For a different `cell` component define `showCell(cell, item)`
---   detail(thing)  detail of the selected row or cell, see showDetail. Its `key` keeps the selection when the list changes
+--   detail(entry)  detail of the selected row or cell, see showDetail. Its `key` keeps the selection when the list changes
 --   summary(tab)   detail for tabs without a selection
 --   footer(tab, n) a line below the n entries: {text, actions}
 --   stage          a stage of the lobby scene beside the list, with `card()` below it
@@ -68,16 +68,16 @@ function Page:refresh()
     tabBar.items = tabs
     if #tabs > 0 then tabBar.selectedIndex = self.tab - 1 end
 
-    local things, kind = self:entries()
-    local footer = self.footer and self:footer(self.tab, #things)
+    local entries, kind = self:entries()
+    local footer = self.footer and self:footer(self.tab, #entries)
     local actions = footer and footer.actions or {}
     self.lists:Fill{
         footer = {visible = footer ~= nil, height = #actions > 0 and 64 or 48, note = footer and footer.text or ""},
-        nothing = {visible = #things == 0, text = Text.get("nothing")},
+        nothing = {visible = #entries == 0, text = Text.get("nothing")},
     }
     for i = 1, 2 do Widgets.fillButton(self.lists:GetChild("footer.action" .. i), actions[i]) end
 
-    self:showEntries(things, kind)
+    self:showEntries(entries, kind)
     if self.card then self:showCard(self:card()) end
 end
 
@@ -104,53 +104,53 @@ end
 --- Returns the entries of the current tab and their kind: "values", "cells" or "rows".
 function Page:entries()
     for _, kind in ipairs{"values", "cells", "rows"} do
-        local things = self[kind] and self[kind](self, self.tab)
-        if things then return kind == "rows" and self:keepPlaces(things) or things, kind end
+        local entries = self[kind] and self[kind](self, self.tab)
+        if entries then return kind == "rows" and self:keepPlaces(entries) or entries, kind end
     end
 end
 
-function Page:showEntries(things, kind)
+function Page:showEntries(entries, kind)
     local list = self.lists:GetChild("list")
     if self.detail then
-        local index = self.selectedKey and List.findIndex(things, function(thing) return thing.key == self.selectedKey end)
-        self:select(things, math.max(1, math.min(index or self.selectedIndex, #things)))
+        local index = self.selectedKey and List.findIndex(entries, function(entry) return entry.key == self.selectedKey end)
+        self:select(entries, math.max(1, math.min(index or self.selectedIndex, #entries)))
     end
     if kind == "values" then
-        Widgets.fillList(list, things, Widgets.fillStat, {item = "ui://pages/StatCell", layout = "grid", gap = 8})
+        Widgets.fillList(list, entries, Widgets.fillStat, {item = "ui://pages/StatCell", layout = "grid", gap = 8})
     elseif kind == "cells" then
-        self:showCells(list, things)
+        self:showCells(list, entries)
     else
-        Widgets.fillList(list, things, function(cell, row)
+        Widgets.fillList(list, entries, function(cell, row)
             Widgets.fillRow(cell, row)
-            cell:Fill{chosen = self.detail ~= nil and row == things[self.selectedIndex]}
+            cell:Fill{chosen = self.detail ~= nil and row == entries[self.selectedIndex]}
         end, {item = "ui://common/ListRow", layout = "column", gap = 11})
     end
     if self.summary then return self:showDetail(self:summary(self.tab)) end
     if not self.detail then return end
     list.selectedIndex = self.selectedIndex - 1
     list.onClickItem:Set(function()
-        self:select(things, list.selectedIndex + 1)
+        self:select(entries, list.selectedIndex + 1)
         self:refresh()
     end)
-    local chosen = things[self.selectedIndex]
+    local chosen = entries[self.selectedIndex]
     self:showDetail(chosen and self:detail(chosen))
 end
 
 --- Shows items in a grid. Common cells fill the whole panel, so some of them are empty.
-function Page:showCells(list, things)
+function Page:showCells(list, entries)
     local function fitting(length) return (length + CellGap) // CellPitch end
     local count = self.cell and 0 or (fitting(list.width) * fitting(list.height)) // 1
-    Widgets.fillList(list, things, function(cell, item)
+    Widgets.fillList(list, entries, function(cell, item)
         self:showCell(cell, item)
         cell.touchable = item ~= nil
     end, {item = self.cell or "ui://common/ItemCell", layout = "grid", gap = CellGap,
-          numItems = math.max(#things, count)})
+          numItems = math.max(#entries, count)})
 end
 
 function Page:showCell(cell, item) cell:Fill(Widgets.itemFields(item)) end
 
-function Page:select(things, index)
-    self.selectedIndex, self.selectedKey = index, things[index] and things[index].key
+function Page:select(entries, index)
+    self.selectedIndex, self.selectedKey = index, entries[index] and entries[index].key
 end
 
 --- Shows a detail: {item, name, kind, stars, values = {{label, number, change}}, text, rows, set = {name, text, items},

@@ -11,10 +11,11 @@ local Heroes = require "screens.heroes"
 local Relics = require "screens.relics"
 
 local Recommendations = {}
-local Cleared, Health, Attack = 2, 0, 1
+local Cleared = 2  -- state of a dungeon
+local Health, Attack = 0, 1  -- attributes
 local Weapon = 6  -- equipment slot
-local Daily, Growing, Missions = 1, 2, 3  -- tabs of the page `tasks`
--- Health and attack with which most players clear each dungeon soon, measured by tools/balance/measure.
+local Daily, OneTime, Missions = 1, 2, 3  -- tabs of the page `tasks`
+-- Health and attack with which most players clear each dungeon soon; tools/balance/measure uses the same.
 local requiredStats = {{300, 26}, {650, 45}, {1150, 80}, {1850, 135}, {2600, 195}, {3400, 250}}
 
 --- Returns the next dungeon, or nil when all are cleared. The training dungeon, which costs nothing, does not count.
@@ -68,7 +69,7 @@ local candidates = {
     end,
     function()
         local tasks = TaskMgr.GetInstance
-        local tab = tasks:GetDaliyRewards().Count > 0 and Daily or tasks:GetOneTimeRewards().Count > 0 and Growing
+        local tab = tasks:GetDaliyRewards().Count > 0 and Daily or tasks:GetOneTimeRewards().Count > 0 and OneTime
         return tab and {"tasks", tab, text = Text.get("next_task")}
     end,
     function()
@@ -116,7 +117,7 @@ local candidates = {
         local task = List.map(TaskMgr.GetInstance:GetoneTimeTasks(), function(one)
             return one.mCfg and one.mState == ETaskState.Tasking and one or nil
         end)[1]
-        return task and {"tasks", Growing, text = Text.get("next_goal", Text.byId(task.mCfg.title))}
+        return task and {"tasks", OneTime, text = Text.get("next_goal", Text.byId(task.mCfg.title))}
     end,
     function() return {"dungeons", text = Text.get("next_end")} end,
 }

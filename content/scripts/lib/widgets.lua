@@ -97,11 +97,11 @@ function Widgets.fillButton(button, action)
     end)
 end
 
---- Fills a list: calls `show(cell, thing)` for each of the things. `fields` are further fields of the list.
-function Widgets.fillList(list, things, show, fields)
+--- Fills a list: calls `show(cell, entry)` for each of the entries. `fields` are further fields of the list.
+function Widgets.fillList(list, entries, show, fields)
     fields = fields or {}
-    fields.itemRenderer = function(index, cell) show(cell, things[index + 1]) end
-    fields.numItems = fields.numItems or #things
+    fields.itemRenderer = function(index, cell) show(cell, entries[index + 1]) end
+    fields.numItems = fields.numItems or #entries
     list:Fill(fields)
 end
 
@@ -113,7 +113,8 @@ local function costFields(part)
             short = ownedCount < part.count and "yes" or "no"}
 end
 
---- Fills a row: {item, name, text, needs, action, click}.
+--- Fills a row: {item, name, text, needs, action, click}. `needs` are up to two items that the action costs besides its price;
+--- `click` runs when the player clicks the item.
 function Widgets.fillRow(cell, row)
     local item = Widgets.itemFields(row.item)
     cell:Fill{cell = item, quality = item.quality, title = row.name, effect = row.text or "",

@@ -21,9 +21,9 @@ require "battle.event_handlers"
 
 local ButtonSound = 10
 
-local function nameWindow() UI.Root.title = Text.get("game") end
-subscribe("LanguageChanged", nameWindow)
-nameWindow()
+local function updateWindowTitle() UI.Root.title = Text.get("game") end
+subscribe("LanguageChanged", updateWindowTitle)
+updateWindowTitle()
 
 --- Opens a screen as the bottom one. If that fails, the player can try again, or leave if `leave` is given.
 local function openBaseScreen(screen, leave)
@@ -83,8 +83,8 @@ local function showPlayTimeOver()
 end
 subscribe("OpenLoginUI", function() isSignedOut, isPlayTimeOver = false, false end)
 subscribe("OpenErrorView", function(args)
-    local Elsewhere, Kept = 2, 14  -- reasons
-    if args[0] == Kept then
+    local Elsewhere, DeletionCancelled = 2, 14  -- reasons
+    if args[0] == DeletionCancelled then
         return Dialogs.message{icon = "glyph://🚪", title = Text.get("welcome_back"), text = Text.get("kept_account")}
     end
     if isSignedOut then return end
