@@ -24,7 +24,7 @@ local function request(send, name, fields)
     while result == nil do coroutine.yield() end
 end
 --- Runs a test command of the server, see tools/server/README.md.
-local function cheat(command) request(Server.sendMessage, "TestAdd", {cmd = command}) end
+local function runTestCommand(command) request(Server.sendMessage, "TestAdd", {cmd = command}) end
 
 -- ------------------------------------------------------------------ dangers
 
@@ -269,7 +269,7 @@ end
 
 --- Plays one run and prints a line with its statistics.
 local function playRun()
-    cheat(Stamina .. " 20")
+    runTestCommand(Stamina .. " 20")
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})
     while not GameMgr.GetInstance or not units().Major or not game().mMap or game().mTime == 0 do coroutine.yield() end
     local hero, nextDecision, harm, deaths, crowd, fights = units().Major, 0, {}, 0, 0, {}
@@ -423,9 +423,9 @@ end
 local main = coroutine.create(function()
     UiDriver.signIn(Config.name)
     GuideDataMgr.GetInstance:DeleteGuide(1)  -- skips the tutorial
-    cheat("realm " .. Config.dungeon)
+    runTestCommand("realm " .. Config.dungeon)
     if Config.hero > 1 then
-        cheat(Invitation .. " 1")
+        runTestCommand(Invitation .. " 1")
         request(Server.request, "RoleUnlock", {Config.hero, 1})
         request(Server.request, "RoleSelect", {Config.hero})
     end

@@ -1,3 +1,4 @@
+// Guides are tutorials. The client runs them; the server stores what is finished.
 #include "server/features.h"
 
 namespace server {

@@ -11,8 +11,13 @@ using Records = google::protobuf::RepeatedPtrField<Record>;
 using Items = Records<msg::pItem>;
 
 // Items that are stored in the profile instead of the bag. Experience is added to the account's level at once.
-constexpr int32_t ManaStoneItem = 1, ManaAirItem = 2, WaterItem = 3, ExpItem = 4, PowerItem = 5, LuckItem = 6,
-                  RelicItem = 13;
+constexpr int32_t ManaStoneItem = 1;  // spirit stones
+constexpr int32_t ManaAirItem = 2;    // coins
+constexpr int32_t WaterItem = 3;      // morning dew, which shortens waiting times
+constexpr int32_t ExpItem = 4;        // experience of the account
+constexpr int32_t PowerItem = 5;      // stamina
+constexpr int32_t LuckItem = 6;       // pays for raffles
+constexpr int32_t RelicItem = 13;     // pays for relics
 
 /// Converts a price or reward in a table cell: [[item, count], [item, count, quality], ...].
 Items parseItems(const column::Objects& cell);

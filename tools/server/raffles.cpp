@@ -1,3 +1,5 @@
+// Raffles, which players call wishes: the normal one, the up raffle, whose special prize the player chooses, the step raffle, and
+// one for each equipment set.
 #include "server/features.h"
 #include "server/session_manager.h"
 

@@ -78,10 +78,10 @@ void SessionManager::handleRequest(ClientConnection& client, messageID id, std::
 /// Runs the request's handler and returns the reply's body. Restores the account if the request is refused or fails.
 std::string SessionManager::runHandler(Session& session, AccountContext& context, messageID id, std::string_view body) {
     constexpr auto MaxDisconnection = std::chrono::seconds(30);
-    const auto last = session.answers.find(id);
-    if (last != session.answers.end() && hasJustReconnected(session) && last->second.request == body &&
+    const auto last = session.sentReplies.find(id);
+    if (last != session.sentReplies.end() && hasJustReconnected(session) && last->second.request == body &&
         Clock::now() - last->second.sentAt < MaxDisconnection)
-        return session.answers.extract(last).mapped().reply;
+        return session.sentReplies.extract(last).mapped().reply;
 
     const RequestHandlers::Handler& handler = *mHandlers.handler(id);
     const Account before = session.account;
@@ -90,7 +90,7 @@ std::string SessionManager::runHandler(Session& session, AccountContext& context
         std::string reply = handler.run(context, body);
         updateFeatures(context);
         saveIfChanged(session);  // before the reply is sent
-        if (std::ranges::count(RepeatableRequests, id) > 0) session.answers[id] = {std::string(body), reply, Clock::now()};
+        if (std::ranges::count(RepeatableRequests, id) > 0) session.sentReplies[id] = {std::string(body), reply, Clock::now()};
         return reply;
     } catch (const Refused& refused) {
         result = refused.result;

@@ -63,11 +63,11 @@ class SessionManager {
         bool isNewClient = false;       ///< true: the client has just started; false: it has reconnected
         /// True until the first push after a reconnect: the client may then know more than pushedState.
         bool clientMayBeAhead = false;
-        struct Answer {
+        struct SentReply {
             std::string request, reply;
             Clock::time_point sentAt;
         };
-        std::map<messageID, Answer> answers;  ///< the last reply to each of the RepeatableRequests
+        std::map<messageID, SentReply> sentReplies;  ///< the last reply to each of the RepeatableRequests
         bool isSubscribedToPrizes = false;
         std::string savedBytes;  ///< the account as it is in its file, serialised
     };

@@ -1,3 +1,4 @@
+// Two features: the shop sells limited gifts, stamina and offers for money; stores sell a changing choice of goods.
 #include "server/features.h"
 
 namespace server {
