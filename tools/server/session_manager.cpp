@@ -160,7 +160,7 @@ void SessionManager::signIn(ClientConnection& client, std::string_view body) {
     reply.set_time(context.now);
     reply.set_regeditstate(account.registered());
     reply.set_playtime(remainingPlayTime(account, context.now));
-    reply.set_isnew(!account.player().nickname().empty());
+    reply.set_isnew(!account.player().nickname().empty());  // 0 means new: the player still needs a nickname
     reply.set_istoday(firstToday);
     send(client, messageID::Slogin, reply);
     if (wasToBeDeleted) send(client, messageID::SdeleteCancel, msg::sDeleteCancel());

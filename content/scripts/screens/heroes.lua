@@ -13,6 +13,7 @@ local Widgets = require "lib.widgets"
 
 local Heroes = Page:new{title = "heroes", stage = "hero", refreshesEverySecond = true,
                         events = {"UpdateActor", "UpdateEquip", "UpdateHoleUpdate"}}
+local AttributeTab = 2
 Heroes.GearTab, Heroes.AcupointTab, Heroes.PillTab, Heroes.AllHeroesTab = 3, 4, 5, 6
 local Health, Attack = 0, 1  -- attributes
 local Slots = 6
@@ -51,7 +52,7 @@ function Heroes:rows(tab)
 end
 
 function Heroes:values(tab)
-    return tab == 2 and self.attributeValues(self:hero()) or nil
+    return tab == AttributeTab and self.attributeValues(self:hero()) or nil
 end
 
 --- Returns an attribute as text: "Attack 22". It is 0 for a moment after the hero was unlocked, until the server sends

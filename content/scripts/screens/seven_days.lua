@@ -10,7 +10,7 @@ local Text = require "lib.text"
 local SevenDays = Page:new{title = "seven_days", events = {"UpdateSevenActivity"}}
 local Days = 7
 local Claimable, Claimed = 1, 2
-local NeededTasks = {1, 5, 10, 15}  -- tasks needed for each prize, as on the server
+local NeededTasks = {1, 5, 10, 15}  -- tasks needed for each prize, as in `sevenStages` of tables/server.json
 
 function SevenDays:tabs()
     local seven, tabs = SevenMgr.GetInstance, {}
