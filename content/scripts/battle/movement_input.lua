@@ -65,7 +65,7 @@ local function direction()
     return x / distance, y / distance
 end
 
---- Runs every frame.
+--- Moves the hero and the knob of the stick. Called every frame.
 function MovementInput.update()
     local x, y = direction()
     knob:SetPlace(56 + x * StickRadius, 56 - y * StickRadius)

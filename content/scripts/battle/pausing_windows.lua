@@ -20,8 +20,8 @@ function PausingWindows.leaveBattle()
     end)
 end
 
---- Runs when a window, or a button in it, raised an error: closes the window and runs its fallback. Leaves the battle
---- if the run has ended.
+--- Closes the window and runs its fallback, after an error in the window or in one of its buttons. Leaves the battle if
+--- the run has ended.
 local function handleError()
     if window then Window.close(window) end
     window = nil

@@ -52,8 +52,8 @@ end
 
 local function leave() game():EndGame() end
 
---- After a defeat the player can try again. After a first battle only the lobby is offered, which continues the
---- tutorial.
+--- Shows the buttons. After a defeat the player can try again; after a first battle only the lobby is offered, which
+--- continues the tutorial.
 local function showButtons(won)
     local isOver = won or GuideDataMgr.GetInstance:CheckInBattle()
     view:Fill{back = {visible = not isOver, text = Text.get "back"}}

@@ -22,7 +22,7 @@ local function giveUp()
     GameMgr.GetInstance:FailGameOver()
 end
 
---- Called while the battle is paused.
+--- Opens the window with the offer. Called while the battle is paused.
 function Revival.open()
     local revivalsLeft, cause = GameMgr.GetInstance.mReviveTimes, deathCause()
     local view = PausingWindows.open("Revive", {

@@ -61,7 +61,7 @@ local function skip()
     close()
 end
 
---- All skill slots are full: the player replaces a skill, or keeps all and returns to the cards.
+--- Asks which skill the new one replaces, because all slots are full. The player can also keep all and return to the cards.
 local function chooseReplacement(skill, choice)
     redraw = nil
     PausingWindows.ignoreTouchesBriefly()
@@ -111,7 +111,7 @@ local function showCards(choice)
                                                  reason = left < 1 and Text.get "no_rerolls" or nil, request = {"ReRoll"}})
 end
 
---- `choice`: {title, body, entries, rollSkills}, see SkillChoice.open.
+--- Opens the window with a choice: {title, body, entries, rollSkills}, see SkillChoice.open.
 function SkillChoice.show(choice)
     view = PausingWindows.open("Choice", {title = choice.title, body = choice.body, keep = false}, false, cardKeys())
     showCards(choice)

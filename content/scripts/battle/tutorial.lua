@@ -32,7 +32,7 @@ function Tutorial.startBattle()
     notifier:SendMsg(GameEvent.OpenBattleUI, {})
 end
 
---- Called when the HUD is open.
+--- Prepares the hints, which only a player's first battle has. Called when the HUD is open.
 function Tutorial.reset() shownHints = GuideDataMgr.GetInstance:CheckInBattle() and {} or nil end
 
 --- Returns the centre of an element on the screen, and the distance below it at which the hand does not cover it.
@@ -59,7 +59,7 @@ end
 --- Returns whether this hint is open or was the last one.
 function Tutorial.isLastHint(key) return lastHint == key end
 
---- Called several times a second by the HUD.
+--- Lets monsters spawn once the player has learned a skill, and shows hints. Called several times a second by the HUD.
 function Tutorial.update(hud)
     if waitsForMonsters and (hasLearnt() or GameMgr.GetInstance.mTime > MaxWait) then
         waitsForMonsters = false

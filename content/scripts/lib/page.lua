@@ -28,7 +28,7 @@ function Page:show(...)
     return Screen.show(self, ...)
 end
 
---- `tab` starts at 1. Selects the entry with this key, or the first one.
+--- Opens a tab, the first one by default, and selects the entry with this key, or the first one.
 function Page:onOpen(tab, key)
     self.tab, self.selectedIndex, self.selectedKey, self.shownRows = tab or 1, 1, key, nil
     self.lists = self.ui:GetChild("lists")
@@ -50,7 +50,7 @@ function Page:onKey(key)
     if key == "Escape" and not Window.isOpen() then self:close() end
 end
 
---- The toast covers the stage or the header, but not the list.
+--- Places toasts on the stage or the header, so that they do not cover the list.
 function Page:toastPosition()
     if self.stage then return UI.Root.notch + CardMiddle, 104 end
     return UI.Root.width / 2, 20

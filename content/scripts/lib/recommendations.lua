@@ -59,7 +59,8 @@ local function gearToEnhance(hero, health, attack)
     return weakest
 end
 
--- In order of the effort for the player. Each returns {page, arguments..., text} or nothing.
+-- Functions that look for something to recommend, in order of the effort for the player. Each returns {page, arguments..., text}
+-- or nothing.
 local candidates = {
     function()
         local dungeon = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one)

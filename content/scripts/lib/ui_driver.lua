@@ -11,8 +11,8 @@ for event in ("NickNameOpen OpenLobbyUI OpenLoginUI OpenBattleUI OpenReviveUI Op
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() receivedEvents[event] = true end, receivedEvents)
 end
 
---- Without `condition`: waits for an event, without a limit. Otherwise waits until `condition()` returns a true value,
---- and returns it; raises an error if it takes too long.
+--- Waits for the event `what`, without a limit. With a `condition` waits until `condition()` returns a true value, and
+--- returns it; raises an error with the text `what` if it takes too long.
 function UiDriver.waitFor(what, condition)
     if condition then
         local start, frames = os.time(), 0

@@ -12,7 +12,7 @@ local Farm = Page:new{title = "farm", cell = "ui://features/PlotCell", refreshes
                       currencies = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
 local SecondsPerDew = 600
 local Field = 1  -- tab
--- By type in SpringConfig.
+-- The springs, by their type in SpringConfig.
 local Springs = {{name = "water_spring", icon = "glyph://💧"}, {name = "warm_spring", icon = "glyph://♨"}}
 local WarmSpring = 2
 

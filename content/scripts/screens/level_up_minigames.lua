@@ -19,7 +19,7 @@ end
 
 local Lights, FlashTime = 9, 0.6  -- number of lights; seconds for each
 
---- Nine lights flash in some order, which the player has to repeat.
+--- Opens the minigame in which nine lights flash in some order, which the player has to repeat.
 function LevelUpMinigames.lights(id, onPassed)
     local order, next = {}, nil  -- nil while the order is shown: clicks are ignored
     for light in LvupBigGameConfig.GetInstance:GetConfigItem(id).stateNode:gmatch("%d+") do
@@ -70,7 +70,8 @@ local function ballsOf(row)
     return balls
 end
 
---- Balls of breath drift across the sky. Clicking a calm ball fills the bar; wild balls and lightning reduce it.
+--- Opens the minigame in which balls of breath drift across the sky. Clicking a calm ball fills the bar; wild balls and
+--- lightning reduce it.
 function LevelUpMinigames.storm(tier, onPassed)
     local row = LvupHugeGameConfig.GetInstance:GetConfigItem(tier)
     local window, view = Window.open("lobby/StormMinigame", {title = Text.get("great_step"), body = Text.get("storm_text")})

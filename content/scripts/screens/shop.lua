@@ -1,4 +1,4 @@
--- The shop: stores with changing offers, limited gift packs, supplies, and gifts for visits and purchases.
+-- The shop: stores with changing offers, parcels for a limited time, supplies, and gifts for visits and purchases.
 local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
