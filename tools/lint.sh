@@ -13,8 +13,8 @@ done
 grep -rnE '^#include "' src/renderer | grep -vE '#include "(platform|renderer)/' &&
     { echo "  renderer may include only platform"; bad=1; }
 
-# Layers of the battle, from the lowest to the highest: the rows of the table in docs/architecture.md. A header may include its own
-# folder and lower layers, but neither higher layers nor other folders of its layer. A .cpp file may include any of them.
+# Layers of the battle, from the lowest to the highest: the rows of the table in docs/architecture.md. A header may include its
+# own folder and lower layers, but neither higher layers nor other folders of its layer. A .cpp file may include any of them.
 mapfile -t layers < <(sed -n '/^## Battle$/,/^##* /s/^| \(`[^|]*`\) |.*/\1/p' docs/architecture.md | tr -d '`')
 ((${#layers[@]})) || { echo "docs/architecture.md has no table with the layers of the battle"; bad=1; }
 for ((i = 0; i < ${#layers[@]}; i++)); do

@@ -41,7 +41,8 @@ function FortuneWheel.open()
         if #remainingPrizes == 0 then return game:SetOutLearn() end
 
         local view = PausingWindows.open("Wheel", {
-            title = Text.get "wheel", body = Text.get "wheel_text", stop = {text = Text.get "spin"}, prize = "×" .. #remainingPrizes,
+            title = Text.get "wheel", body = Text.get "wheel_text", stop = {text = Text.get "spin"},
+            prize = "×" .. #remainingPrizes,
         }, false, {Enter = Window.clickAction "stop"})
         local wheel, button = view:GetChild("disc"), view:GetChild("stop")
         for index, id in ipairs(sectors) do addSector(wheel, index - 1, #sectors, id) end

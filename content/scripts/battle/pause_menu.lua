@@ -33,7 +33,8 @@ local function open()
     explain(view, "skills", List.map(SkillInfo.equipped(), function(skill) return skill.id end))
     local upgrades = SkillInfo.learnedUpgrades()
     Widgets.fillList(view:GetChild("upgrades"), upgrades, function(cell, upgrade)
-        cell:Fill{icon = upgrade.icon, quality = ("%d"):format(upgrade.quality), count = upgrade.count > 1 and upgrade.count or ""}
+        cell:Fill{icon = upgrade.icon, quality = ("%d"):format(upgrade.quality),
+                  count = upgrade.count > 1 and upgrade.count or ""}
     end)
     explain(view, "upgrades", List.map(upgrades, function(upgrade) return upgrade.id end))
     view:Fill{nothing = {visible = #upgrades == 0, text = Text.get "nothing_learnt"}}

@@ -102,7 +102,8 @@ local function progressRows(reply)
         local reward = Price.fromRecords(task.reward)[1]
         if row then
             rows[#rows + 1] = {icon = reward and Items.icon(reward.id) or "glyph://📜", name = Text.byId(row.title),
-                               number = done >= task.total and Text.get "done" or Text.number(done) .. "/" .. Text.number(task.total),
+                               number = done >= task.total and Text.get "done"
+                                   or Text.number(done) .. "/" .. Text.number(task.total),
                                part = math.min(1, done / math.max(1, task.total))}
         end
     end

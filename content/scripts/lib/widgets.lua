@@ -43,7 +43,7 @@ end
 ---   reason        disables the button and is shown on it. A price that the player cannot pay does the same
 ---   detail        shown instead of the price, for example for costs that are not items
 ---   finishedText  replaces `text` when nothing is left to do
----   request       a scene event with its arguments. Alternatives: `message`, a message with its fields, and `onClick`, a function
+---   request       a scene event with its arguments. Alternatives: `message`, a message with its fields; `onClick`, a function
 ---   onSuccess     receives the reply if the request was granted
 ---   confirmation  a question for Dialogs.confirm, asked before the request is sent
 function Widgets.fillButton(button, action)

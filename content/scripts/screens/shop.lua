@@ -45,7 +45,8 @@ function Shop:showEntries(goods)
         cell:Fill{cell = item, quality = item.quality, title = offer.name, effect = offer.text}
         if offer.about then cell:Fill{about = offer.about} end
         Widgets.fillButton(cell:GetChild("buy"), offer.action)
-    end, {item = self.tab <= Stores and "ui://features/OfferCellWithText" or "ui://features/OfferCell", layout = "grid", gap = 16})
+    end, {item = self.tab <= Stores and "ui://features/OfferCellWithText" or "ui://features/OfferCell",
+          layout = "grid", gap = 16})
 end
 
 function Shop:rows(tab)
