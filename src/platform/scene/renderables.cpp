@@ -44,31 +44,6 @@ AmbientLight& ambientLight() {
     return light;
 }
 
-static ClassBinding<Camera, Component> camera("Camera", {
-    {"fieldOfView", &Camera::fieldOfView},
-    {"orthographicSize", &Camera::orthographicSize},
-    {"nearPlane", &Camera::nearPlane},
-    {"farPlane", &Camera::farPlane},
-    {"depth", &Camera::depth},
-    {"center", &Camera::center},
-    {"background", &Camera::background},
-    {"main", property(&Camera::main)},
-    {"WorldToScreenPoint", &Camera::worldToScreen},
-    {"ScreenToWorldPoint", &Camera::screenToWorld},
-});
-static ClassBinding<Box> boxClass("Box", {
-    {"center", &Box::center},
-    {"size", &Box::size},
-    {"top", &Box::top},
-    {"tint", &Box::tint},
-    {"color", &Box::color},
-    {"joint", &Box::joint},
-    {"lean", &Box::lean},
-    {"bend", &Box::bend},
-    {"swing", &Box::swing},
-    {"isRaised", &Box::isRaised},
-    {"glows", &Box::glows},
-});
 Box::Pose Box::poseAt(float phase, float raise) const {
     if (lean == 0 && bend == 0 && swing == 0) return {center, {}};
     const Quat limb = Quat::fromAxisAngle({0, 0, 1}, lean) * Quat::fromAxisAngle({1, 0, 0}, bend + swing * phase - (isRaised ? raise : 0));
@@ -99,6 +74,31 @@ uint64_t BoxFigure::shapeHash() const {
     return mShapeHash;
 }
 
+static ClassBinding<Camera, Component> camera("Camera", {
+    {"fieldOfView", &Camera::fieldOfView},
+    {"orthographicSize", &Camera::orthographicSize},
+    {"nearPlane", &Camera::nearPlane},
+    {"farPlane", &Camera::farPlane},
+    {"depth", &Camera::depth},
+    {"center", &Camera::center},
+    {"background", &Camera::background},
+    {"main", property(&Camera::main)},
+    {"WorldToScreenPoint", &Camera::worldToScreen},
+    {"ScreenToWorldPoint", &Camera::screenToWorld},
+});
+static ClassBinding<Box> boxClass("Box", {
+    {"center", &Box::center},
+    {"size", &Box::size},
+    {"top", &Box::top},
+    {"tint", &Box::tint},
+    {"color", &Box::color},
+    {"joint", &Box::joint},
+    {"lean", &Box::lean},
+    {"bend", &Box::bend},
+    {"swing", &Box::swing},
+    {"isRaised", &Box::isRaised},
+    {"glows", &Box::glows},
+});
 static ClassBinding<BoxFigure, Component> boxFigure("BoxFigure", {
     {"boxes", &BoxFigure::boxes},
     {"colors", &BoxFigure::colors},
