@@ -8,9 +8,9 @@
 #include <algorithm>
 
 namespace {
-// The units that walk, in metres and degrees.
+// Size of a walking unit, and the highest step and steepest slope that it climbs; in metres and degrees.
 constexpr float Radius = 0.5f, Height = 2, Climb = 0.4f, Slope = 45;
-constexpr float Cell = 0.25f, Layer = 0.1f;  // width and height of a voxel, metres
+constexpr float VoxelWidth = 0.25f, VoxelHeight = 0.1f;  // metres
 
 template <class T, void (*Free)(T*)>
 struct Deleter {
@@ -51,8 +51,9 @@ void markInteriorUnwalkable(rcContext& context, const Block& block, rcCompactHei
         low = std::min(low, corner.y);
     }
     for (const Vec3 corner : block.top) high = std::min(high, corner.y);
-    if (high - low > Climb)
-        rcMarkConvexPolyArea(&context, plan.data(), static_cast<int>(block.base.size()), low - Layer, high - 2 * Layer, RC_NULL_AREA, field);
+    if (high - low > Climb)  // leaves the voxels of its top walkable
+        rcMarkConvexPolyArea(&context, plan.data(), static_cast<int>(block.base.size()), low - VoxelHeight,
+                             high - 2 * VoxelHeight, RC_NULL_AREA, field);
 }
 }  // namespace
 
@@ -68,19 +69,23 @@ std::shared_ptr<const NavMesh> NavMesh::build(std::span<const Block> blocks, Vec
     const Triangles triangles(blocks);
     if (triangles.count() == 0) return emptyMesh;
     const float min[] = {low.x, low.y, low.z}, max[] = {high.x, high.y, high.z};
-    const int walkableHeight = static_cast<int>(std::ceil(Height / Layer)), walkableClimb = static_cast<int>(Climb / Layer);
-    const int walkableRadius = static_cast<int>(std::ceil(Radius / Cell));
+    // The size of a unit in voxels.
+    const int walkableHeight = static_cast<int>(std::ceil(Height / VoxelHeight));
+    const int walkableClimb = static_cast<int>(Climb / VoxelHeight);
+    const int walkableRadius = static_cast<int>(std::ceil(Radius / VoxelWidth));
     rcContext context(false);
 
     // Voxelises the blocks and keeps the surfaces on which a unit fits.
     int columns = 0, rows = 0;
-    rcCalcGridSize(min, max, Cell, &columns, &rows);
+    rcCalcGridSize(min, max, VoxelWidth, &columns, &rows);
     const Owned<rcHeightfield, rcFreeHeightField> heightfield(rcAllocHeightfield());
     std::vector<unsigned char> areas(static_cast<size_t>(triangles.count()));
-    const auto corners = static_cast<int>(triangles.vertices.size() / 3);
-    rcMarkWalkableTriangles(&context, Slope, triangles.vertices.data(), corners, triangles.indices.data(), triangles.count(), areas.data());
-    if (!rcCreateHeightfield(&context, *heightfield, columns, rows, min, max, Cell, Layer) ||
-        !rcRasterizeTriangles(&context, triangles.vertices.data(), corners, triangles.indices.data(), areas.data(), triangles.count(), *heightfield, walkableClimb))
+    const float* const vertices = triangles.vertices.data();
+    const int* const indices = triangles.indices.data();
+    const int vertexCount = static_cast<int>(triangles.vertices.size() / 3), count = triangles.count();
+    rcMarkWalkableTriangles(&context, Slope, vertices, vertexCount, indices, count, areas.data());
+    if (!rcCreateHeightfield(&context, *heightfield, columns, rows, min, max, VoxelWidth, VoxelHeight) ||
+        !rcRasterizeTriangles(&context, vertices, vertexCount, indices, areas.data(), count, *heightfield, walkableClimb))
         return emptyMesh;
     rcFilterLowHangingWalkableObstacles(&context, walkableClimb, *heightfield);
     rcFilterLedgeSpans(&context, walkableHeight, walkableClimb, *heightfield);
@@ -90,10 +95,14 @@ std::shared_ptr<const NavMesh> NavMesh::build(std::span<const Block> blocks, Vec
     const Owned<rcCompactHeightfield, rcFreeCompactHeightfield> compactField(rcAllocCompactHeightfield());
     if (!rcBuildCompactHeightfield(&context, walkableHeight, walkableClimb, *heightfield, *compactField)) return emptyMesh;
     for (const Block& block : blocks) markInteriorUnwalkable(context, block, *compactField);
+    // Areas, lengths and deviations in voxels.
+    constexpr int MinRegionArea = 64, MergedRegionArea = 400, MaxEdgeLength = 48;
+    constexpr float MaxContourDeviation = 1.3f;
     const Owned<rcContourSet, rcFreeContourSet> contours(rcAllocContourSet());
     const Owned<rcPolyMesh, rcFreePolyMesh> polyMesh(rcAllocPolyMesh());
     if (!rcErodeWalkableArea(&context, walkableRadius, *compactField) || !rcBuildDistanceField(&context, *compactField) ||
-        !rcBuildRegions(&context, *compactField, 0, 64, 400) || !rcBuildContours(&context, *compactField, 1.3f, 48, *contours) ||
+        !rcBuildRegions(&context, *compactField, 0, MinRegionArea, MergedRegionArea) ||
+        !rcBuildContours(&context, *compactField, MaxContourDeviation, MaxEdgeLength, *contours) ||
         !rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polyMesh) || polyMesh->npolys == 0)
         return emptyMesh;
     std::fill_n(polyMesh->flags, polyMesh->npolys, static_cast<unsigned short>(1));  // queries skip polygons without flags
@@ -106,7 +115,7 @@ std::shared_ptr<const NavMesh> NavMesh::build(std::span<const Block> blocks, Vec
     params.walkableHeight = Height, params.walkableRadius = Radius, params.walkableClimb = Climb;
     std::copy_n(polyMesh->bmin, 3, params.bmin);
     std::copy_n(polyMesh->bmax, 3, params.bmax);
-    params.cs = Cell, params.ch = Layer, params.buildBvTree = true;
+    params.cs = VoxelWidth, params.ch = VoxelHeight, params.buildBvTree = true;
     unsigned char* data = nullptr;
     int size = 0;
     if (!dtCreateNavMeshData(&params, &data, &size)) return emptyMesh;
@@ -135,11 +144,12 @@ std::vector<Vec3> NavMesh::findPath(Vec3 from, Vec3 to) const {
     const dtPolyRef first = nearestPolygon(from, start), last = nearestPolygon(to, goal);
     dtPolyRef polygons[MaxPolygons];
     int count = 0;
-    if (!first || !last || dtStatusFailed(query.findPath(first, last, start, goal, &everywhere, polygons, &count, MaxPolygons))) return {};
+    if (!first || !last) return {};
+    if (dtStatusFailed(query.findPath(first, last, start, goal, &everywhere, polygons, &count, MaxPolygons))) return {};
     if (count > 0 && polygons[count - 1] != last) query.closestPointOnPoly(polygons[count - 1], goal, goal, nullptr);
     std::vector<float> corners(MaxPolygons * 3);
     query.findStraightPath(start, goal, polygons, count, corners.data(), nullptr, nullptr, &count, MaxPolygons);
     std::vector<Vec3> path;
-    for (size_t i = 0; i < static_cast<size_t>(count); ++i) path.push_back({corners[i * 3], corners[i * 3 + 1], corners[i * 3 + 2]});
+    for (size_t i = 0; i < static_cast<size_t>(count) * 3; i += 3) path.push_back({corners[i], corners[i + 1], corners[i + 2]});
     return path;
 }
