@@ -33,9 +33,9 @@ float sweepPointSphere(Vec3 from, Vec3 displacement, float radius) {
     const float outside = dot(from, from) - radius * radius;
     if (outside <= 0) return 0;
     const float nearing = dot(from, displacement), length2 = dot(displacement, displacement);
-    const float root = nearing * nearing - length2 * outside;
-    if (nearing >= 0 || root < 0) return NoHit;
-    const float t = (-nearing - std::sqrt(root)) / length2;
+    const float discriminant = nearing * nearing - length2 * outside;
+    if (nearing >= 0 || discriminant < 0) return NoHit;
+    const float t = (-nearing - std::sqrt(discriminant)) / length2;
     return t <= 1 ? t : NoHit;
 }
 
@@ -67,18 +67,18 @@ float sweepPointRoundedBox(Vec3 from, Vec3 displacement, Vec3 half, float radius
     if (start <= radius * radius) return 0;
     if (radius <= 0) return sweepPointBox(o, d, h);
 
-    std::array<float, 8> stops{};
+    std::array<float, 8> crossings{};
     size_t count = 1;  // the first is 0
     for (int i = 0; i < 3; ++i)
         for (const float side : {-h[i], h[i]})
             if (const float t = (side - o[i]) / d[i]; t > 0 && t < 1) {
                 size_t at = count++;
-                for (; stops[at - 1] > t; --at) stops[at] = stops[at - 1];
-                stops[at] = t;
+                for (; crossings[at - 1] > t; --at) crossings[at] = crossings[at - 1];
+                crossings[at] = t;
             }
-    stops[count] = 1;
+    crossings[count] = 1;
     for (size_t piece = 0; piece < count; ++piece) {
-        const float middle = (stops[piece] + stops[piece + 1]) / 2;
+        const float middle = (crossings[piece] + crossings[piece + 1]) / 2;
         float a = 0, b = 0, c = -radius * radius;
         for (int i = 0; i < 3; ++i) {
             const float side = beyond(i, middle);
@@ -86,14 +86,15 @@ float sweepPointRoundedBox(Vec3 from, Vec3 displacement, Vec3 half, float radius
             const float origin = o[i] - std::copysign(h[i], side);
             a += d[i] * d[i], b += origin * d[i], c += origin * origin;
         }
-        const float root = b * b - a * c;
-        if (root < 0 || a == 0) continue;
-        const float in = (-b - std::sqrt(root)) / a, out = (-b + std::sqrt(root)) / a;
-        if (in <= stops[piece + 1] && out >= stops[piece]) return std::max(in, stops[piece]);
+        const float discriminant = b * b - a * c;
+        if (discriminant < 0 || a == 0) continue;
+        const float in = (-b - std::sqrt(discriminant)) / a, out = (-b + std::sqrt(discriminant)) / a;
+        if (in <= crossings[piece + 1] && out >= crossings[piece]) return std::max(in, crossings[piece]);
     }
     return NoHit;
 }
 
+/// The shape of a running collider, in world coordinates.
 struct Body {
     Vec3 center;
     float boundingRadius = 0;  // of the sphere around the whole shape
@@ -109,6 +110,7 @@ struct Body {
 
     bool isSphere() const { return half == Vec3(); }
     bool isBox() const { return half.x != 0 || half.z != 0; }
+    /// Returns the vector from the centre to the upper end of a capsule's axis.
     Vec3 top() const { return rotation * Vec3{0, half.y, 0}; }
 };
 
@@ -169,7 +171,8 @@ struct Grid {
 class CollisionWorld {
    public:
     static CollisionWorld& get() {
-        if (!sWorld) Loop::get().onPhase(Phase::Contacts, [world = std::make_shared<CollisionWorld>()] { world->reportContacts(); });
+        if (!sWorld)
+            Loop::get().onPhase(Phase::Contacts, [world = std::make_shared<CollisionWorld>()] { world->reportContacts(); });
         return *sWorld;
     }
     CollisionWorld() { sWorld = this; }
@@ -189,7 +192,8 @@ class CollisionWorld {
         forEachNear(low, high, mask, [&](const Body& body) {
             const float found = distance(body);
             if (found < 0) return;
-            mFound.push_back({uint64_t{std::bit_cast<uint32_t>(found + 0.0f)} << 32 | body.collider->mSerial, body.collider, found});
+            const uint64_t distanceBits = std::bit_cast<uint32_t>(found + 0.0f);  // the sum turns -0 into 0
+            mFound.push_back({distanceBits << 32 | body.collider->mSerial, body.collider, found});
         });
         std::ranges::sort(mFound, {}, &Found::key);
         const size_t count = std::min(mFound.size(), hits.size());
@@ -268,9 +272,8 @@ void CollisionWorld::add(Collider& collider) {
     for (const std::string& name : collider.touches)
         if (const int32_t number = layerIndex(name); number >= 0) mask |= 1 << number;
     if (!mask) return;
-    const auto at = std::ranges::upper_bound(mSensors, collider.mSerial, {},
-                                             [&](const Sensor& sensor) { return mBodies[size_t(sensor.body)].collider->mSerial; });
-    mSensors.insert(at, {collider.mBody, mask});
+    const auto serialOf = [this](const Sensor& sensor) { return mBodies[size_t(sensor.body)].collider->mSerial; };
+    mSensors.insert(std::ranges::upper_bound(mSensors, collider.mSerial, {}, serialOf), {collider.mBody, mask});
 }
 
 void CollisionWorld::remove(Collider& collider) {
@@ -333,7 +336,8 @@ void CollisionWorld::reportContacts() {
     mTouching.clear();
     for (Sensor& sensor : mSensors) {
         Body& body = mBodies[size_t(sensor.body)];
-        const Vec3 displacement = body.isSphere() && !std::exchange(body.isNew, false) ? body.center - body.previousCenter : Vec3();
+        const bool isSwept = body.isSphere() && !std::exchange(body.isNew, false);
+        const Vec3 displacement = isSwept ? body.center - body.previousCenter : Vec3();
         const Vec3 extent{body.boundingRadius, body.boundingRadius, body.boundingRadius}, before = body.center - displacement;
         const Vec3 low{std::min(before.x, body.center.x), 0, std::min(before.z, body.center.z)};
         const Vec3 high{std::max(before.x, body.center.x), 0, std::max(before.z, body.center.z)};
@@ -341,7 +345,9 @@ void CollisionWorld::reportContacts() {
         sensor.first = mTouching.size();
         const size_t firstContact = mContacts.size();
         forEachNear(low - extent, high + extent, sensor.mask, [&](const Body& other) {
-            const float t = body.isSphere() ? sweepSphere(other, before, displacement, body.radius) : overlaps(body, other) ? 0 : NoHit;
+            const float t = body.isSphere()         ? sweepSphere(other, before, displacement, body.radius)
+                            : overlaps(body, other) ? 0
+                                                    : NoHit;
             if (t > 1) return;
             const std::pair pair(static_cast<int32_t>(&other - mBodies.data()), other.generation);
             const bool hasPassed = body.isSphere() && sweepSphere(other, body.center, {}, body.radius) > 1;
