@@ -84,5 +84,5 @@ static std::shared_ptr<Asset> readImage(const std::string& bytes, const std::str
     return texture;
 }
 
-[[maybe_unused]] static const bool isAsset = (registerAssetLoader("picture", readImage), true);
+[[maybe_unused]] static const bool isRegistered = (registerAssetLoader("picture", readImage), true);
 static ClassBinding<Texture, Asset> texture("Texture", {{"width", &Texture::width}, {"height", &Texture::height}});

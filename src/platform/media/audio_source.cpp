@@ -98,7 +98,7 @@ static std::shared_ptr<Asset> loadAudioClip(const std::string& bytes, const std:
     return clip;
 }
 
-[[maybe_unused]] static const bool isAsset = (registerAssetLoader("sound", loadAudioClip), true);
+[[maybe_unused]] static const bool isRegistered = (registerAssetLoader("sound", loadAudioClip), true);
 static ClassBinding<AudioClip, Asset> audioClip("AudioClip", {{"length", &AudioClip::length}});
 static ClassBinding<AudioListener, Component> audioListener("AudioListener", {});
 static ClassBinding<AudioSource, Component> audioSource("AudioSource", {

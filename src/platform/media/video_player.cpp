@@ -83,7 +83,7 @@ void VideoPlayer::update() {
     if (const auto callback = onEnd) callback();  // a copy, because the callback may replace `onEnd`
 }
 
-[[maybe_unused]] static const bool isAsset = (registerAssetLoader("video", loadVideoClip), true);
+[[maybe_unused]] static const bool isRegistered = (registerAssetLoader("video", loadVideoClip), true);
 static ClassBinding<VideoClip, Asset> videoClip("VideoClip", {{"length", &VideoClip::length}});
 static ClassBinding<VideoPlayer, Component> videoPlayer("VideoPlayer", {
     {"clip", &VideoPlayer::clip},

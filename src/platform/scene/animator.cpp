@@ -224,7 +224,7 @@ void Animator::animate() {
     if (!isPaused && speed != 0) advance(loop().time().dt * speed);
 }
 
-[[maybe_unused]] static const bool isAsset = [] {
+[[maybe_unused]] static const bool isRegistered = [] {
     registerAssetLoader("motions", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
         return AnimationStateMachine::parse(bytes, name);
     });

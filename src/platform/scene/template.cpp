@@ -143,7 +143,7 @@ SceneObject& Template::instantiate(Transform* parent, const Vec3* position) cons
     return *roots[0];
 }
 
-[[maybe_unused]] static const bool isAsset = [] {
+[[maybe_unused]] static const bool isRegistered = [] {
     registerAssetLoader("template", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
         return Template::parse(bytes, name);
     });

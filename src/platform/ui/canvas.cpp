@@ -142,7 +142,7 @@ static void setSprite(canvas::Image& image, const std::string& path) {
     if (!image.sprite && !path.empty()) ui::Root::get().reportMissing("there is no image \"" + path + "\"");
 }
 
-[[maybe_unused]] static const bool isAsset = [] {
+[[maybe_unused]] static const bool isRegistered = [] {
     registerAssetLoader("atlas", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
         const auto atlas = std::make_shared<SpriteAtlas>();
         const Value urls = parseJson(bytes, name);

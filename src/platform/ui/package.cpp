@@ -343,7 +343,7 @@ void forEachText(const Value& package, const std::function<void(const std::strin
 
 using namespace ui;
 
-[[maybe_unused]] static const bool isAsset = [] {
+[[maybe_unused]] static const bool isRegistered = [] {
     registerAssetLoader("package", [](const std::string& bytes, const std::string& file) -> std::shared_ptr<Asset> {
         return Package::parse(bytes, file);
     });
