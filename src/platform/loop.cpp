@@ -33,7 +33,8 @@ Loop::~Loop() {
         if (!mObjects[i]->parent()) destroyTree(*mObjects[i]);
     releaseHandles();
     deleteDestroyed();
-    mPhases = {};  // their destructors can still use the loop
+    // Before sLoop is reset, because destructors of these functions can still use the loop.
+    mPhases = {};
     mDelays.clear();
     mMoves.clear();
     sLoop = nullptr;
@@ -77,12 +78,13 @@ void Loop::runPosted() {
         std::lock_guard hold(mPostLock);
         posted.swap(mPosted);
     }
-    for (const auto& action : posted) tryRun("posted", action);
+    for (const auto& action : posted) tryRun("posted function", action);
 }
 
 void Loop::runPhase(Phase phase) {
+    static constexpr std::array<const char*, size_t(Phase::Count)> names{"input phase", "contact phase", "render phase"};
     const auto& actions = mPhases[size_t(phase)];
-    for (size_t i = 0; i < actions.size(); ++i) tryRun("frame", actions[i]);
+    for (size_t i = 0; i < actions.size(); ++i) tryRun(names[size_t(phase)], actions[i]);
 }
 
 void Loop::startComponents() {
@@ -92,7 +94,7 @@ void Loop::startComponents() {
     std::ranges::sort(mStarting, {}, &Component::mId);
     mStarting.erase(std::unique(mStarting.begin(), mStarting.end()), mStarting.end());
     for (Component* component : mStarting) {
-        if (component->mStarted || !component->mIsRunning) continue;  // enabling it adds it again
+        if (component->mStarted || !component->mIsRunning) continue;  // a disabled component is added again when it is enabled
         if (component->mFirstFrame > mTime.frame) {
             mToStart.push_back(component);
             continue;
@@ -133,7 +135,7 @@ void Loop::runDelays() {
     for (size_t i = 0, count = mDelays.size(); i < count; ++i) {
         if (mDelays[i].firstFrame > mTime.frame || mDelays[i].due > mTime.now + Time::Tolerance) continue;
         const auto action = std::exchange(mDelays[i].action, {});
-        if (!mDelays[i].hasOwner || mDelays[i].owner) tryRun("delay", action);
+        if (!mDelays[i].hasOwner || mDelays[i].owner) tryRun("delayed function", action);
     }
     std::erase_if(mDelays, [](const Delay& delay) { return !delay.action; });
 }
@@ -158,7 +160,7 @@ void Loop::runMoves() {
         transform->setPosition(isDone ? mMoves[i].to : mMoves[i].from + (mMoves[i].to - mMoves[i].from) * t);
         if (!isDone) continue;
         mMoves[i].transform = nullptr;
-        if (const auto done = std::exchange(mMoves[i].done, {})) tryRun("move", done);
+        if (const auto done = std::exchange(mMoves[i].done, {})) tryRun("end of a move", done);
     }
     std::erase_if(mMoves, [](const Move& move) { return !move.transform; });
 }
@@ -203,7 +205,7 @@ void Loop::destroyRequested() {
     releaseHandles();
 }
 
-/// Marks the whole tree as destroyed before the first hook runs, because hooks can use or destroy the objects above.
+/// Marks the whole tree as destroyed before the first hook runs, so that hooks neither find nor destroy other objects in it.
 void Loop::destroyTree(SceneObject& root) {
     if (root.mIsDestroyed) return;
     std::vector<SceneObject*> objects;
