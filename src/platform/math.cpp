@@ -15,8 +15,8 @@ Vec3 slerp(Vec3 from, Vec3 to, float t) {
         if (angle < 1) return from + (to - from) * t;
         return Quat::fromAxisAngle({0, 1, 0}, angle * t) * from;
     }
-    const float left = std::sin((1 - t) * angle) / sine, right = std::sin(t * angle) / sine;
-    return from * left + to * right;
+    const float fromWeight = std::sin((1 - t) * angle) / sine, toWeight = std::sin(t * angle) / sine;
+    return from * fromWeight + to * toWeight;
 }
 
 Quat Quat::fromAxisAngle(Vec3 axis, float radians) {
@@ -26,9 +26,9 @@ Quat Quat::fromAxisAngle(Vec3 axis, float radians) {
 
 Quat Quat::lookRotation(Vec3 direction) {
     if (dot(direction, direction) <= 1e-10f) return {};
-    const float flat = std::sqrt(direction.x * direction.x + direction.z * direction.z);
+    const float horizontal = std::sqrt(direction.x * direction.x + direction.z * direction.z);
     const Quat yaw = fromAxisAngle({0, 1, 0}, std::atan2(direction.x, direction.z));
-    return direction.y == 0 ? yaw : yaw * fromAxisAngle({1, 0, 0}, std::atan2(-direction.y, flat));
+    return direction.y == 0 ? yaw : yaw * fromAxisAngle({1, 0, 0}, std::atan2(-direction.y, horizontal));
 }
 
 Quat Quat::fromEuler(Vec3 degrees) {

@@ -51,7 +51,7 @@ std::string toText(const Value& value) {
 const char* typeNameOf(const Value& value) {
     static constexpr const char* names[] = {"nothing", "bool",   "int32",  "int64",  "float",   "double",
                                             "text",    "vector", "enum",   "list",   "map",     "object",
-                                            "record",  "message", "records", "shared list", "script value"};
+                                            "record",  "message", "message list", "shared list", "script value"};
     static_assert(std::size(names) == std::variant_size_v<Value::Data>);
     return names[value.data.index()];
 }

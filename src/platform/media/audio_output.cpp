@@ -58,14 +58,14 @@ class AudioOutput {
    private:
     /// Decodes a clip at its first use and caches the samples. A clip
     /// that cannot be decoded is logged and stays silent.
-    const std::shared_ptr<const Samples>& samplesOf(const std::shared_ptr<AudioClip>& clip, bool isMusic) {
+    const std::shared_ptr<const Samples>& samplesOf(const std::shared_ptr<AudioClip>& clip, bool loops) {
         auto& cached = mSamples[clip];
         if (cached) return cached;
         const auto samples = std::make_shared<Samples>();
         cached = samples;
         tryRun(clip->name, [&] {
             *samples = decodeSamples(clip->bytes);
-            if (isMusic)
+            if (loops)
                 samples->resize(normaliseMusicLoop(*samples));
             else
                 limitLoudness(*samples);

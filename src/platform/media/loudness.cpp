@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/media/mixer.h"
+
 // Root mean square, relative to the largest sample value.
 static constexpr double MusicLoudness = 0.085, MaxSoundLoudness = 0.25;
-static constexpr size_t LoudnessWindow = 2 * 44100 / 20;  // samples in a twentieth of a second
-static constexpr size_t CrossfadeLength = 2 * 44100 / 100;  // samples in a hundredth of a second
+static constexpr size_t LoudnessWindow = 2 * SampleRate / 20;  // samples in a twentieth of a second
+static constexpr size_t CrossfadeLength = 2 * SampleRate / 100;  // samples in a hundredth of a second
 
 static double loudness(std::span<const int16_t> samples) {
     double sum = 0;

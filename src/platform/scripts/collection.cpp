@@ -13,9 +13,9 @@ struct CollectionProxy {
     void* container;
     std::shared_ptr<void> keep;
     Ref<Object> owner;  // the object whose field this is, unless `keep` keeps it alive
-    bool owned;         // there is an owner, which can be destroyed
+    bool hasOwner;      // also after the owner was destroyed
 
-    bool isDestroyed() const { return owned && !owner; }
+    bool isDestroyed() const { return hasOwner && !owner; }
 };
 CollectionProxy* toCollectionProxy(lua_State* L, int i) { return toUserdata<CollectionProxy>(L, i, &collectionTag); }
 
@@ -165,8 +165,8 @@ void pushCollection(lua_State* L, const CollectionType& type, void* container, s
         else
             ownerObject = proxy->object;
     }
-    const bool owned = bool(ownerObject);
-    pushUserdata(L, CollectionProxy{&collectionTag, &type, container, std::move(keep), ownerObject, owned});
+    const bool hasOwner = bool(ownerObject);
+    pushUserdata(L, CollectionProxy{&collectionTag, &type, container, std::move(keep), ownerObject, hasOwner});
 }
 
 void pushSharedCollection(lua_State* L, const SharedCollection& collection) {

@@ -178,7 +178,7 @@ class StreamDecoder {
             const int result = avcodec_receive_frame(mCodec.get(), mFrame.data);
             if (result >= 0) return mFrame.data;
             if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) isDamaged = true;
-            if (mIsRead) break;
+            if (mIsAtEnd) break;
             feed();
         }
         return nullptr;
@@ -195,16 +195,16 @@ class StreamDecoder {
     /// end of the file, which returns the remaining frames.
     void feed() {
         av_packet_unref(mPacket.data);
-        mIsRead = av_read_frame(mFile.operator->(), mPacket.data) < 0;
-        if (!mIsRead && mPacket.data->stream_index != mStream) return;
-        if (avcodec_send_packet(mCodec.get(), mIsRead ? nullptr : mPacket.data) < 0) isDamaged = true;
+        mIsAtEnd = av_read_frame(mFile.operator->(), mPacket.data) < 0;
+        if (!mIsAtEnd && mPacket.data->stream_index != mStream) return;
+        if (avcodec_send_packet(mCodec.get(), mIsAtEnd ? nullptr : mPacket.data) < 0) isDamaged = true;
     }
     Container mFile;
     int mStream;
     Codec mCodec;
     Packet mPacket;
     Frame mFrame;
-    bool mIsRead = false;
+    bool mIsAtEnd = false;
 };
 
 class VideoTrack : public Track<VideoFrame> {
