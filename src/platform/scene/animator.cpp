@@ -56,21 +56,24 @@ void AnimationStateMachine::readTransition(std::string_view text) {
             transition.when.push_back({Condition::After, 0, parseNumber(condition.substr(6))});
             continue;
         }
-        const bool isNot = condition.starts_with('!');
-        if (isNot) condition.remove_prefix(1);
+        const bool isNegated = condition.starts_with('!');
+        if (isNegated) condition.remove_prefix(1);
         const size_t sign = condition.find_first_of("<>=");
         const std::string_view wanted = trimmed(condition.substr(0, sign));
         const auto found = std::ranges::find(mParameters, wanted, &Parameter::name);
         if (found == mParameters.end()) throw FormatError(fmt::format("there is no parameter \"{}\"", wanted));
         const int parameter = static_cast<int>(found - mParameters.begin());
-        if (sign == std::string_view::npos)
-            transition.when.push_back({isNot ? Condition::Less : Condition::More, parameter, 0.5f});
-        else
-            transition.when.push_back({condition[sign] == '>' ? Condition::More : condition[sign] == '<' ? Condition::Less : Condition::Equal,
-                                parameter, parseNumber(condition.substr(sign + 1))});
+        if (sign == std::string_view::npos) {
+            transition.when.push_back({isNegated ? Condition::Less : Condition::More, parameter, 0.5f});
+        } else {
+            const Condition::Test test = condition[sign] == '>'   ? Condition::More
+                                         : condition[sign] == '<' ? Condition::Less
+                                                                  : Condition::Equal;
+            transition.when.push_back({test, parameter, parseNumber(condition.substr(sign + 1))});
+        }
     }
-    for (size_t i = 0; i < mStates.size(); ++i)
-        if (from == "*" ? static_cast<int>(i) != transition.to : static_cast<int>(i) == stateIndex(from)) mStates[i].transitions.push_back(transition);
+    for (int i = 0; i < static_cast<int>(mStates.size()); ++i)
+        if (from == "*" ? i != transition.to : i == stateIndex(from)) mStates[size_t(i)].transitions.push_back(transition);
 }
 
 std::shared_ptr<AnimationStateMachine> AnimationStateMachine::parse(std::string_view json, const std::string& file) try {
@@ -201,9 +204,11 @@ void Animator::applyPose() const {
 const AnimationStateMachine::Transition* Animator::takeTransition() {
     for (const AnimationStateMachine::Transition& transition : motions->mStates[size_t(mState)].transitions) {
         if (!isSatisfied(transition)) continue;
-        for (const AnimationStateMachine::Condition& used : transition.when)
-            if (used.test != AnimationStateMachine::Condition::After && motions->mParameters[size_t(used.parameter)].kind == AnimationStateMachine::Trigger)
-                mValues[size_t(used.parameter)] = 0;
+        for (const auto& [test, parameter, value] : transition.when) {
+            const bool hasParameter = test != AnimationStateMachine::Condition::After;
+            if (hasParameter && motions->mParameters[size_t(parameter)].kind == AnimationStateMachine::Trigger)
+                mValues[size_t(parameter)] = 0;
+        }
         return &transition;
     }
     return nullptr;

@@ -217,7 +217,9 @@ static ClassBinding<SceneObject> sceneObject("SceneObject", {
     {"activeSelf", property(&SceneObject::active)},
     {"activeInHierarchy", property(&SceneObject::activeInHierarchy)},
     {"SetActive", &SceneObject::setActive},
-    {"AddComponent", method([](SceneObject& self, const std::string& name) { return &componentClass(name).addComponent(self, false); })},
+    {"AddComponent", method([](SceneObject& self, const std::string& name) {
+         return &componentClass(name).addComponent(self, false);
+     })},
     {"GetComponent", method([](SceneObject& self, const std::string& name) { return componentOf(self, name); })},
     {"Destroy", &SceneObject::destroy},
 });

@@ -95,7 +95,8 @@ SceneObject& Template::build(const Node& node, Transform* parent, std::vector<Pe
     object.transform().setLocalPosition(node.position);
     object.transform().setLocalRotation(Quat::fromEuler(node.rotation));
     object.transform().setLocalScale(node.scale);
-    for (const Node::ComponentEntry& entry : node.components) pending.push_back({node, entry, entry.type->addComponent(object, true)});
+    for (const Node::ComponentEntry& entry : node.components)
+        pending.push_back({node, entry, entry.type->addComponent(object, true)});
     for (const auto& child : node.children) build(*child, &object.transform(), pending);
     return object;
 }

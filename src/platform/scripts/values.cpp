@@ -44,7 +44,8 @@ std::string typeNameAt(lua_State* L, int i) {
 }
 
 int64_t readEnum(lua_State* L, int i, const EnumType& type) {
-    if (Converter<int64_t>::fits(L, i) && std::in_range<int32_t>(Converter<int64_t>::get(L, i))) return Converter<int64_t>::get(L, i);
+    if (Converter<int64_t>::fits(L, i))
+        if (const auto number = Converter<int64_t>::get(L, i); std::in_range<int32_t>(number)) return number;
     if (lua_type(L, i) != LUA_TSTRING) throwArgumentError(L, i, type.name);
     if (const auto value = type.valueOf(lua_tostring(L, i))) return *value;
     throw FormatError(fmt::format("{} has no member \"{}\"", type.name, lua_tostring(L, i)));
