@@ -35,7 +35,7 @@ void CoroutinePromise::begin(Component& host) {
     host.mCoroutines = this;
     auto& waiting = Loop::get().mWaitingCoroutines;
     mWaitIndex = waiting.size();
-    waiting.push_back({.firstFrame = ~0u, .promise = this});
+    waiting.push_back({.firstFrame = ~0u, .promise = this});  // not due before the first co_yield sets what it waits for
     resume();
 }
 
@@ -125,9 +125,9 @@ std::suspend_always CoroutinePromise::yield_value(Until wait) {
 bool Loop::isDue(const WaitingCoroutine& waiting) {
     if (waiting.kind == CoroutinePromise::Time) return waiting.due <= mTime.now + Time::Tolerance;
     if (waiting.kind != CoroutinePromise::Condition) return true;
-    // The condition counts as a part of the coroutine: it can stop it or destroy its host.
+    // The condition runs as a part of the coroutine, because it can stop the coroutine or destroy its host.
     CoroutinePromise& coroutine = *waiting.promise;
-    if (coroutine.mHasSelf && !coroutine.mSelf) return true;
+    if (coroutine.mHasSelf && !coroutine.mSelf) return true;  // resume() then ends the coroutine
     bool isMet = false;
     coroutine.mRunning = true;
     const bool succeeded = tryRun("condition of a coroutine", [&] { isMet = coroutine.mTest(); });
@@ -146,7 +146,7 @@ void Loop::runCoroutines(bool endOfFrame) {
         if ((waiting.kind == CoroutinePromise::FrameEnd) == endOfFrame && isDue(waiting)) waiting.promise->resume();
     }
     if (!endOfFrame) return;
-    size_t remaining = 0;
+    size_t remaining = 0;  // removes the entries of ended coroutines
     for (WaitingCoroutine& waiting : mWaitingCoroutines) {
         if (!waiting.promise) continue;
         waiting.promise->mWaitIndex = remaining;

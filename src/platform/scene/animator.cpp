@@ -128,7 +128,7 @@ void Animator::onAwake() {
     }
 }
 
-/// Exits the state in which a pooled object was disabled: this did not happen when it returned to its pool.
+/// Exits the last state first, because an object does not exit it when it returns to its pool.
 void Animator::onEnable() {
     exitState();
     isPaused = false;

@@ -109,7 +109,7 @@ int isNull(lua_State* L) {
     return 1;
 }
 
-/// Replaces Lua's `load`, its upvalue, and accepts only text: binary chunks can corrupt memory.
+/// Replaces Lua's `load`. Calls the original, its upvalue, but accepts only text: binary chunks can corrupt memory.
 int load(lua_State* L) {
     lua_settop(L, std::max(lua_gettop(L), 3));  // keeps a fourth argument, which counts even if it is nil
     lua_pushstring(L, "t");
@@ -120,8 +120,8 @@ int load(lua_State* L) {
     return lua_gettop(L);
 }
 
-/// Replaces Lua's `setmetatable`, its upvalue, and refuses finalisers: they would run in the middle of C++ functions, whenever
-/// one of these creates a value for a script.
+/// Replaces Lua's `setmetatable`. Calls the original, its upvalue, but refuses finalisers: they would run in the middle of C++
+/// functions, whenever one of these creates a value for a script.
 int setMetatable(lua_State* L) {
     if (lua_istable(L, 2)) {
         lua_pushliteral(L, "__gc");
@@ -291,7 +291,8 @@ void Converter<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
     if (!v) return lua_pushnil(L);
     lua_State* const from = v.registryRef()->push();
     if (from == L) return;
-    if (lua_topointer(from, LUA_REGISTRYINDEX) != lua_topointer(L, LUA_REGISTRYINDEX)) {  // not only another coroutine
+    // Coroutines of one engine have different states, but the same registry.
+    if (lua_topointer(from, LUA_REGISTRYINDEX) != lua_topointer(L, LUA_REGISTRYINDEX)) {
         lua_pop(from, 1);
         throw ScriptError("the value belongs to another script engine");
     }
