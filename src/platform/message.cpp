@@ -1,6 +1,7 @@
 #include "platform/message.h"
 
 #include <google/protobuf/arena.h>
+#include <google/protobuf/descriptor.h>
 #include <google/protobuf/io/coded_stream.h>
 #include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 #include <google/protobuf/message.h>
@@ -9,6 +10,9 @@
 #include <memory>
 #include <vector>
 
+#include "platform/value.h"
+
+using google::protobuf::Descriptor;
 using google::protobuf::Message;
 
 static std::vector<std::string>& secretFields() {
@@ -22,6 +26,21 @@ void registerSecretFields(std::initializer_list<const char*> fields) {
 std::shared_ptr<Message> newMessage(const Message& prototype) {
     const auto memory = std::make_shared<google::protobuf::Arena>();
     return {memory, prototype.New(memory.get())};
+}
+
+std::shared_ptr<Message> newMessage(const Descriptor& type) {
+    return newMessage(*google::protobuf::MessageFactory::generated_factory()->GetPrototype(&type));
+}
+
+/// Uses the first repeated field of this type in the schema, in a new message.
+MessageList emptyListOf(const Descriptor& record) {
+    for (int i = 0; i < record.file()->message_type_count(); ++i) {
+        const Descriptor& owner = *record.file()->message_type(i);
+        for (int at = 0; at < owner.field_count(); ++at)
+            if (owner.field(at)->is_repeated() && owner.field(at)->message_type() == &record)
+                return {newMessage(owner), owner.field(at)->number()};
+    }
+    throw CastError("there is no list of " + record.name() + " in the schema");
 }
 
 std::string toText(const Message& message) {

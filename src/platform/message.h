@@ -9,11 +9,12 @@ class Message;
 }
 struct MessageList;
 
-/// Creates an empty message of the prototype's type. The pointer, and every pointer to a record inside the message,
-/// keeps the whole message alive, so a record stays valid after it was removed from its list.
+/// Create an empty message, of the prototype's type or of `type`. The pointer, and every pointer to a record inside the
+/// message, keeps the whole message alive, so a record stays valid after it was removed from its list.
 std::shared_ptr<google::protobuf::Message> newMessage(const google::protobuf::Message& prototype);
+std::shared_ptr<google::protobuf::Message> newMessage(const google::protobuf::Descriptor& type);
 
-/// Returns an empty list for records of this type.
+/// Returns an empty list for records of this type. Throws a CastError if no message has such a list.
 MessageList emptyListOf(const google::protobuf::Descriptor& record);
 
 /// Returns a message as JSON for log lines, without its secret fields and those at their defaults.

@@ -10,7 +10,6 @@ using google::protobuf::Descriptor;
 using google::protobuf::DescriptorPool;
 using google::protobuf::FieldDescriptor;
 using google::protobuf::Message;
-using google::protobuf::MessageFactory;
 using google::protobuf::Reflection;
 using MessagePtr = std::shared_ptr<Message>;
 
@@ -22,10 +21,6 @@ struct MessageProxy {
     MessagePtr message;
 };
 MessageProxy* toMessage(lua_State* L, int i) { return toUserdata<MessageProxy>(L, i, &messageTag); }
-
-MessagePtr newMessageOf(const Descriptor& type) {
-    return newMessage(*MessageFactory::generated_factory()->GetPrototype(&type));
-}
 
 /// Returns the name of a field in scripts: `baseExpPool` is `BaseExpPool`.
 std::string propertyName(const FieldDescriptor& field) {
@@ -222,7 +217,8 @@ CollectionType messageCollection(bool isMap) {
         .type = typeid(MessageList),
         .isMap = isMap,
         .count = [](const void* container) {
-            return static_cast<size_t>(reflectionOf(listAt(container)).FieldSize(*listAt(container).owner, &fieldOf(listAt(container))));
+            const MessageList& list = listAt(container);
+            return static_cast<size_t>(reflectionOf(list).FieldSize(*list.owner, &fieldOf(list)));
         },
         .pushAt = [](lua_State* L, void* container, size_t i) {
             const MessageList& list = listAt(container);
@@ -263,7 +259,7 @@ CollectionType messageCollection(bool isMap) {
 
 /// Replaces a whole list or map. An invalid item leaves the old one unchanged.
 void setItems(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
-    const MessagePtr fresh = newMessageOf(*message.GetDescriptor());
+    const MessagePtr fresh = newMessage(*message.GetDescriptor());
     if (field->is_map()) {
         pushAsTable(L, i);
         const int table = lua_gettop(L);
@@ -315,7 +311,7 @@ int messageToText(lua_State* L) {
 const std::pair<const char*, lua_CFunction> messageMethods[] = {
     {"Clone", [](lua_State* L) {
          return translateExceptions(L, "message", "Clone", OfMethod, [&] {
-             const MessagePtr copy = newMessageOf(*messageAt(L, 1).GetDescriptor());
+             const MessagePtr copy = newMessage(*messageAt(L, 1).GetDescriptor());
              copy->CopyFrom(messageAt(L, 1));
              pushMessage(L, copy);
              return 1;
@@ -356,7 +352,7 @@ const std::pair<const char*, lua_CFunction> messageMethods[] = {
          return translateExceptions(L, "message", "MergeFrom", OfMethod, [&] {
              Message& message = messageAt(L, 1);
              if (lua_isnoneornil(L, 2)) return 0;
-             const MessagePtr from = newMessageOf(*message.GetDescriptor());
+             const MessagePtr from = newMessage(*message.GetDescriptor());
              if (lua_type(L, 2) == LUA_TSTRING)  // serialised data
                  parseInto(Converter<std::string>::get(L, 2), *from);
              else if (messageAt(L, 2).GetDescriptor() == message.GetDescriptor())
@@ -412,7 +408,7 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
     lua_pushcclosure(L, [](lua_State* call) {
         const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
         return translateExceptions(call, wanted.name().c_str(), "ParseFrom", OfMethod, [&] {
-            const MessagePtr message = newMessageOf(wanted);
+            const MessagePtr message = newMessage(wanted);
             parseInto(Converter<std::string>::get(call, 2), *message);
             pushMessage(call, message);
             return 1;
@@ -435,7 +431,7 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
     lua_pushcclosure(L, [](lua_State* call) {  // no argument, a message to copy, or a table of fields
         const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
         return translateExceptions(call, wanted.name().c_str(), "new", OfMethod, [&] {
-            const MessagePtr message = newMessageOf(wanted);
+            const MessagePtr message = newMessage(wanted);
             if (const MessageProxy* from = toMessage(call, 2)) {
                 if (from->message->GetDescriptor() != &wanted) throwArgumentError(call, 2, wanted.name().c_str());
                 message->CopyFrom(*from->message);
@@ -454,7 +450,7 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
 }
 }  // namespace
 
-std::vector<const char*>& messageFiles() {
+static std::vector<const char*>& messageFiles() {
     static std::vector<const char*> files;
     return files;
 }
@@ -482,17 +478,6 @@ void pushMessageList(lua_State* L, const MessageList& list) {
     static const CollectionType lists = messageCollection(false), maps = messageCollection(true);
     const auto copy = std::make_shared<MessageList>(list);
     pushCollection(L, fieldOf(list).is_map() ? maps : lists, copy.get(), copy);
-}
-
-/// Uses the first repeated field of this type in the schema, in a new message.
-MessageList emptyListOf(const Descriptor& record) {
-    for (int i = 0; i < record.file()->message_type_count(); ++i) {
-        const Descriptor& owner = *record.file()->message_type(i);
-        for (int at = 0; at < owner.field_count(); ++at)
-            if (owner.field(at)->is_repeated() && owner.field(at)->message_type() == &record)
-                return {newMessageOf(owner), owner.field(at)->number()};
-    }
-    throw CastError("there is no list of " + record.name() + " in the schema");
 }
 
 MessageList readMessageList(lua_State* L, int i) {
