@@ -117,10 +117,10 @@ int enumFrom(lua_State* L, int i, const google::protobuf::EnumDescriptor& type) 
     throw FormatError(type.name() + " has no member \"" + name + "\"");
 }
 
-void readFieldsOf(lua_State* L, int i, Message& message);
+void setFieldsOf(lua_State* L, int i, Message& message);
 
 /// Sets a field to the value at `i`, or adds the value to a repeated field. Records are copied.
-void readFieldValue(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
+void setOrAddValue(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
     const Reflection& r = *message.GetReflection();
     const bool isRepeated = field->is_repeated();
     const auto put = [&](auto single, auto repeated, auto value) {
@@ -147,7 +147,7 @@ void readFieldValue(lua_State* L, int i, Message& message, const FieldDescriptor
             if (source)
                 into.CopyFrom(*source);
             else
-                readFieldsOf(L, i, into);
+                setFieldsOf(L, i, into);
             return;
         }
         default: throw CastError("scripts cannot use fields of this type: " + field->full_name());
@@ -208,8 +208,8 @@ void setEntry(lua_State* L, const MessageList& list, int key, int value) {
     const int at = search(L, list, key);
     Message& entry = at < 0 ? *r.AddMessage(list.owner.get(), &field)
                             : *r.MutableRepeatedMessage(list.owner.get(), &field, at);
-    readFieldValue(L, key, entry, field.message_type()->map_key());
-    readFieldValue(L, value, entry, field.message_type()->map_value());
+    setOrAddValue(L, key, entry, field.message_type()->map_key());
+    setOrAddValue(L, value, entry, field.message_type()->map_value());
 }
 
 CollectionType messageCollection(bool isMap) {
@@ -241,7 +241,7 @@ CollectionType messageCollection(bool isMap) {
         },
         .set = [](lua_State* L, void* container, int key, int value) { setEntry(L, listAt(container), key, value); },
         .add = [](lua_State* L, void* container, int item) {
-            readFieldValue(L, item, *listAt(container).owner, &fieldOf(listAt(container)));
+            setOrAddValue(L, item, *listAt(container).owner, &fieldOf(listAt(container)));
         },
         .removeAt = [](void* container, size_t i) { removeAt(listAt(container), i); },
         .remove = [](lua_State* L, void* container, int item) {
@@ -265,7 +265,7 @@ void setItems(lua_State* L, int i, Message& message, const FieldDescriptor* fiel
         const int table = lua_gettop(L);
         for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) setEntry(L, {fresh, field->number()}, table + 1, table + 2);
         lua_settop(L, table - 1);
-    } else if (!forEachItem(L, i, [&] { readFieldValue(L, -1, *fresh, field); })) {
+    } else if (!forEachItem(L, i, [&] { setOrAddValue(L, -1, *fresh, field); })) {
         throwArgumentError(L, i, "list");
     }
     message.GetReflection()->SwapFields(&message, fresh.get(), {field});
@@ -276,10 +276,10 @@ void setFieldOf(lua_State* L, int i, Message& message, const FieldDescriptor* fi
     if (field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE && lua_isnil(L, i))
         message.GetReflection()->ClearField(&message, field);
     else
-        readFieldValue(L, i, message, field);
+        setOrAddValue(L, i, message, field);
 }
 
-void readFieldsOf(lua_State* L, int i, Message& message) {
+void setFieldsOf(lua_State* L, int i, Message& message) {
     const DepthGuard level(L);
     i = lua_absindex(L, i);
     for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
@@ -437,7 +437,7 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
                 message->CopyFrom(*from->message);
             } else if (!lua_isnoneornil(call, 2)) {
                 if (!lua_istable(call, 2)) throwArgumentError(call, 2, "table of fields");
-                readFieldsOf(call, 2, *message);
+                setFieldsOf(call, 2, *message);
             }
             pushMessage(call, message);
             return 1;
@@ -485,7 +485,7 @@ MessageList readMessageList(lua_State* L, int i) {
     MessageList result;  // a new list for a script's sequence of records
     const auto add = [&] {
         if (!result.owner) result = emptyListOf(*messageAt(L, -1).GetDescriptor());
-        readFieldValue(L, -1, *result.owner, &fieldOf(result));
+        setOrAddValue(L, -1, *result.owner, &fieldOf(result));
     };
     if (!forEachItem(L, i, add)) throwArgumentError(L, i, "list of a message");
     return result;
