@@ -99,32 +99,32 @@ void CoroutinePromise::unhandled_exception() {
     }
 }
 
-void CoroutinePromise::suspendUntil(uint8_t kind, double due, bool thisFrame) {
+void CoroutinePromise::suspend(uint8_t kind, double due, bool thisFrame) {
     const uint32_t frame = Loop::get().time().frame;
     Loop::get().mWaitingCoroutines[mWaitIndex] = {due, thisFrame ? frame : frame + 1, kind, this};
 }
 
 std::suspend_always CoroutinePromise::yield_value(NextFrame) {
-    suspendUntil(Frame, 0, false);
+    suspend(UntilNextFrame, 0, false);
     return {};
 }
 std::suspend_always CoroutinePromise::yield_value(EndOfFrame) {
-    suspendUntil(FrameEnd, 0, !Loop::get().mIsRendered);
+    suspend(UntilEndOfFrame, 0, !Loop::get().mIsRendered);
     return {};
 }
 std::suspend_always CoroutinePromise::yield_value(Seconds wait) {
-    suspendUntil(Time, Loop::get().time().now + wait.time, false);
+    suspend(UntilTime, Loop::get().time().now + wait.time, false);
     return {};
 }
 std::suspend_always CoroutinePromise::yield_value(Until wait) {
     mTest = std::move(wait.test);
-    suspendUntil(Condition, 0, false);
+    suspend(UntilCondition, 0, false);
     return {};
 }
 
 bool Loop::isDue(const WaitingCoroutine& waiting) {
-    if (waiting.kind == CoroutinePromise::Time) return waiting.due <= mTime.now + Time::Tolerance;
-    if (waiting.kind != CoroutinePromise::Condition) return true;
+    if (waiting.kind == CoroutinePromise::UntilTime) return waiting.due <= mTime.now + Time::Tolerance;
+    if (waiting.kind != CoroutinePromise::UntilCondition) return true;
     // The condition runs as a part of the coroutine, because it can stop the coroutine or destroy its host.
     CoroutinePromise& coroutine = *waiting.promise;
     if (coroutine.mHasSelf && !coroutine.mSelf) return true;  // resume() then ends the coroutine
@@ -143,7 +143,7 @@ void Loop::runCoroutines(bool endOfFrame) {
     for (size_t i = 0, count = mWaitingCoroutines.size(); i < count; ++i) {
         const WaitingCoroutine waiting = mWaitingCoroutines[i];
         if (!waiting.promise || waiting.firstFrame > mTime.frame) continue;
-        if ((waiting.kind == CoroutinePromise::FrameEnd) == endOfFrame && isDue(waiting)) waiting.promise->resume();
+        if ((waiting.kind == CoroutinePromise::UntilEndOfFrame) == endOfFrame && isDue(waiting)) waiting.promise->resume();
     }
     if (!endOfFrame) return;
     size_t remaining = 0;  // removes the entries of ended coroutines

@@ -32,8 +32,8 @@ struct Until {
 /// A function that runs over several frames. Write it as a named function or member function whose parameters are
 /// values and `Ref`s; pointers, references and lambdas do not compile. It ends early when its host is destroyed, the
 /// host's object becomes inactive, or the object behind `this` is destroyed.
-/// A `co_yield` expression may contain names, numbers and calls, but no `?:` and no braces, and lambdas that capture only
-/// `this`, numbers and `Ref`s: the compiler destroys other temporaries twice.
+/// A `co_yield` expression may contain names, numbers, calls, and lambdas that capture only `this`, numbers and `Ref`s. It
+/// must not contain `?:`, braces or other lambdas, because g++ 12 destroys their temporaries twice.
 class Coroutine {
    public:
     using promise_type = CoroutinePromise;
@@ -99,14 +99,14 @@ struct CoroutinePromise : Object {
     void resume();
     void stop();
     void free();
-    void suspendUntil(uint8_t kind, double due, bool thisFrame);
+    void suspend(uint8_t kind, double due, bool thisFrame);
 
-    enum WaitKind : uint8_t { Frame, Time, Condition, FrameEnd };
+    enum WaitKind : uint8_t { UntilNextFrame, UntilTime, UntilCondition, UntilEndOfFrame };
     Component* mHost = nullptr;
     CoroutinePromise *mNext = nullptr, *mPrevious = nullptr;  // the list of the host's coroutines
     Ref<Object> mSelf;  // the object whose member function this is, if mHasSelf
     std::function<bool()> mTest;
-    size_t mWaitIndex = ~size_t{0};
+    size_t mWaitIndex = ~size_t{0};  // in Loop::mWaitingCoroutines
     bool mHasSelf = false, mRunning = false, mStopped = false;
 };
 

@@ -63,8 +63,8 @@ class Loop {
     /// Deletes an object at the end of the frame, when none of its methods can be on the call stack.
     void deleteLater(std::unique_ptr<Object> object);
 
-    /// Deactivates all root objects that are not persistent, so that searches skip them, and destroys them at the end
-    /// of the frame.
+    /// Deactivates all root objects without `keepAcrossScenes`, so that searches skip them, and destroys them at the
+    /// end of the frame.
     void destroyScene();
     const std::vector<SceneObject*>& objects() const { return mObjects; }  ///< in order of creation
 
