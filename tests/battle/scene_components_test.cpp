@@ -57,7 +57,7 @@ TEST_F(BattleTest, ScriptsCanMoveSceneObjects) {
         "children": [{"name": "l"}, {"name": "d"}, {"name": "r"}, {"name": "u"}]})");
     SceneObject& lamp = instantiate(R"({"components": [{"class": "Animator"}, {"class": "MapAnimatorItem", "fields": {"mAnimator": ""}}]})");
     Animator& animator = *lamp.get<Animator>();
-    animator.motions = AnimationStateMachine::parse(R"({"flags": ["open"], "triggers": ["on"], "states": [{"name": "dark"}, {"name": "bright"}],
+    animator.stateMachine = AnimationStateMachine::parse(R"({"flags": ["open"], "triggers": ["on"], "states": [{"name": "dark"}, {"name": "bright"}],
         "ways": ["dark > bright: on", "bright > dark: open"]})", "lamp.json");
     animator.onAwake();
     animator.onEnable();

@@ -23,7 +23,7 @@ TEST_F(AnimatorTest, TransitionsChangeTheState) {
     auto& animator = *new Animator;
     object.attachDeferred(&figure, updatesOf<BoxFigure>());
     object.attachDeferred(&animator, updatesOf<Animator>());
-    animator.motions = AnimationStateMachine::parse(R"({"numbers": ["speed"], "triggers": ["hit"], "states": [
+    animator.stateMachine = AnimationStateMachine::parse(R"({"numbers": ["speed"], "triggers": ["hit"], "states": [
         {"name": "idle", "behaviours": [{"class": "Teller", "fields": {"mName": "idle"}}]},
         {"name": "walk", "repeats": true, "seconds": 2, "pose": {"phase": [0, 4]}},
         {"name": "hit", "seconds": 0.5, "behaviours": [{"class": "Teller", "fields": {"mName": "hit"}}]}],

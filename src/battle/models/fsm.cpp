@@ -192,8 +192,8 @@ void Fsm::onEnable() {
     if (mAnim) mAnim->forEachBehaviour<CommonStateBehaviour>([this](CommonStateBehaviour& behaviour) { behaviour.mFsm = this; });
 }
 void Fsm::onStart() {
-    if (!mAnim || !mAnim->motions) return;
-    for (const AnimationStateMachine::Parameter& parameter : mAnim->motions->parameters()) {
+    if (!mAnim || !mAnim->stateMachine) return;
+    for (const AnimationStateMachine::Parameter& parameter : mAnim->stateMachine->parameters()) {
         const bool isIgnored = std::ranges::find(mIgnoreParameters, parameter.name) != mIgnoreParameters.end();
         if (parameter.kind != AnimationStateMachine::Number && !isIgnored) mParameterList.push_back(parameter.id);
     }

@@ -118,8 +118,8 @@ std::shared_ptr<AnimationStateMachine> AnimationStateMachine::parse(std::string_
 void Animator::onAwake() {
     mIsAwake = true;
     mFigure = object().getInChildren<BoxFigure>();
-    if (!motions) return;
-    for (const AnimationStateMachine::State& state : motions->mStates) {
+    if (!stateMachine) return;
+    for (const AnimationStateMachine::State& state : stateMachine->mStates) {
         auto& own = mBehaviours.emplace_back();
         for (const AnimationStateMachine::Behaviour& behaviour : state.behaviours) {
             own.emplace_back(static_cast<StateBehaviour*>(behaviour.type->make().release()));
@@ -132,41 +132,41 @@ void Animator::onAwake() {
 void Animator::onEnable() {
     exitState();
     isPaused = false;
-    mValues.assign(motions ? motions->mParameters.size() : 0, 0);
+    mValues.assign(stateMachine ? stateMachine->mParameters.size() : 0, 0);
     mState = -1;
 }
 
 void Animator::set(int32_t parameter, float value) {
     for (size_t i = 0; i < mValues.size(); ++i)
-        if (motions->mParameters[i].id == parameter) mValues[i] = value;
+        if (stateMachine->mParameters[i].id == parameter) mValues[i] = value;
 }
 float Animator::get(int32_t parameter) const {
     for (size_t i = 0; i < mValues.size(); ++i)
-        if (motions->mParameters[i].id == parameter) return mValues[i];
+        if (stateMachine->mParameters[i].id == parameter) return mValues[i];
     return 0;
 }
 
 const std::string& Animator::state() const {
     static const std::string none;
-    return mState < 0 ? none : motions->mStates[size_t(mState)].name;
+    return mState < 0 ? none : stateMachine->mStates[size_t(mState)].name;
 }
 
 void Animator::play(std::string_view state) {
-    if (motions) enterState(motions->stateIndex(state));
+    if (stateMachine) enterState(stateMachine->stateIndex(state));
 }
 
 void Animator::overrideState(std::string_view state, std::string_view other) {
-    if (!motions) return;
-    const int replacement = motions->stateIndex(other);
-    for (size_t i = 0; i < motions->mStates.size(); ++i) {
+    if (!stateMachine) return;
+    const int replacement = stateMachine->stateIndex(other);
+    for (size_t i = 0; i < stateMachine->mStates.size(); ++i) {
         if (mPoseStates.size() == i) mPoseStates.push_back(static_cast<int>(i));
-        if (motions->mStates[i].name == state) mPoseStates[i] = replacement;
+        if (stateMachine->mStates[i].name == state) mPoseStates[i] = replacement;
     }
 }
 
 bool Animator::isSatisfied(const AnimationStateMachine::Transition& transition) const {
     for (const auto& [test, parameter, value] : transition.when) {
-        const float current = test == AnimationStateMachine::Condition::After ? mTime : mValues[size_t(parameter)];
+        const float current = test == AnimationStateMachine::Condition::After ? mProgress : mValues[size_t(parameter)];
         const bool isMet = test == AnimationStateMachine::Condition::Less    ? current < value
                            : test == AnimationStateMachine::Condition::More  ? current > value
                            : test == AnimationStateMachine::Condition::Equal ? current == value
@@ -178,12 +178,12 @@ bool Animator::isSatisfied(const AnimationStateMachine::Transition& transition) 
 
 void Animator::exitState() {
     if (mState >= 0)
-        for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->exit(*this, mTime);
+        for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->exit(*this, mProgress);
 }
 void Animator::enterState(int state) {
     exitState();
     mState = state;
-    mTime = 0;
+    mProgress = 0;
     for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->enter(*this);
 }
 
@@ -192,9 +192,9 @@ void Animator::applyPose() const {
     const AnimationStateMachine::State& state = poseState();
     BoxFigure* const figure = mFigure.get();
     if (!figure || state.poseCurves.empty()) return;
-    const float progress = state.repeats ? mTime - std::floor(mTime) : std::min(mTime, 1.0f);
+    const float cycleProgress = state.repeats ? mProgress - std::floor(mProgress) : std::min(mProgress, 1.0f);
     for (const auto& [field, values] : state.poseCurves) {
-        const float at = progress * static_cast<float>(values.size() - 1);
+        const float at = cycleProgress * static_cast<float>(values.size() - 1);
         const size_t left = std::min(static_cast<size_t>(at), values.size() - 1), right = std::min(left + 1, values.size() - 1);
         figure->*field = values[left] + (values[right] - values[left]) * (at - static_cast<float>(left));
     }
@@ -202,11 +202,11 @@ void Animator::applyPose() const {
 
 /// Returns the transition that is due, or null, and resets the triggers that it uses.
 const AnimationStateMachine::Transition* Animator::takeTransition() {
-    for (const AnimationStateMachine::Transition& transition : motions->mStates[size_t(mState)].transitions) {
+    for (const AnimationStateMachine::Transition& transition : stateMachine->mStates[size_t(mState)].transitions) {
         if (!isSatisfied(transition)) continue;
         for (const auto& [test, parameter, value] : transition.when) {
             const bool hasParameter = test != AnimationStateMachine::Condition::After;
-            if (hasParameter && motions->mParameters[size_t(parameter)].kind == AnimationStateMachine::Trigger)
+            if (hasParameter && stateMachine->mParameters[size_t(parameter)].kind == AnimationStateMachine::Trigger)
                 mValues[size_t(parameter)] = 0;
         }
         return &transition;
@@ -216,11 +216,11 @@ const AnimationStateMachine::Transition* Animator::takeTransition() {
 
 /// Updates the behaviours of the old state before a transition: in a long frame, they would miss the end of their state.
 void Animator::advance(float seconds) {
-    if (!motions) return;
+    if (!stateMachine) return;
     if (mState < 0) enterState(0);
-    mTime += seconds / poseState().seconds;
+    mProgress += seconds / poseState().seconds;
     const AnimationStateMachine::Transition* const transition = takeTransition();
-    for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->update(*this, mTime);
+    for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->update(*this, mProgress);
     if (transition && mState >= 0) enterState(transition->to);
     applyPose();
 }
@@ -235,15 +235,15 @@ void Animator::animate() {
     });
     return true;
 }();
-/// Refuses changes after onAwake(), which created the behaviours for the states of `motions`.
+/// Refuses changes after onAwake(), which created the behaviours for the states of its state machine.
 static void setMotions(Animator& self, RecordPtr<AnimationStateMachine> motions) {
     if (self.isAwake()) throw InvalidOperation("the motions of an animator cannot change after it was created");
-    self.motions = std::move(motions);
+    self.stateMachine = std::move(motions);
 }
 static ClassBinding<AnimationStateMachine, Asset> motionsClass("Motions", {});
 static ClassBinding<StateBehaviour> stateBehaviour("StateBehaviour", {});
 static ClassBinding<Animator, Component> animator("Animator", {
-    {"motions", property(+[](Animator& self) { return self.motions; }, setMotions)},
+    {"motions", property(+[](Animator& self) { return self.stateMachine; }, setMotions)},
     {"speed", &Animator::speed},
     {"Play", &Animator::play},
 });

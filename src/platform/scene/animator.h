@@ -79,7 +79,7 @@ class AnimationStateMachine : public Asset {
 /// Plays the animations of a model. Each time it is enabled, it starts in the first state with all parameters at 0.
 class Animator : public Component {
    public:
-    std::shared_ptr<AnimationStateMachine> motions;  ///< set before onAwake(), constant from then on
+    std::shared_ptr<AnimationStateMachine> stateMachine;  ///< set before onAwake(), constant from then on
     float speed = 1;  ///< playback speed; at 0 the state never changes
     bool isPaused = false;
 
@@ -109,7 +109,9 @@ class Animator : public Component {
     bool isAwake() const { return mIsAwake; }
 
    private:
-    const AnimationStateMachine::State& poseState() const { return motions->mStates[size_t(mPoseStates.empty() ? mState : mPoseStates[size_t(mState)])]; }
+    const AnimationStateMachine::State& poseState() const {  // the state whose pose is played
+        return stateMachine->mStates[size_t(mPoseStates.empty() ? mState : mPoseStates[size_t(mState)])];
+    }
     bool isSatisfied(const AnimationStateMachine::Transition& transition) const;
     const AnimationStateMachine::Transition* takeTransition();
     void exitState();
@@ -121,5 +123,5 @@ class Animator : public Component {
     std::vector<int> mPoseStates;  // by state: the state whose pose it plays; empty until one is overridden
     bool mIsAwake = false;
     int mState = -1;               // -1 before the first frame
-    float mTime = 0;               // progress of the state
+    float mProgress = 0;           // of the state
 };
