@@ -228,7 +228,7 @@ void ScenePass::collect(const Ribbon& ribbon) {
     if (progress < 0 || progress > 1) return;
     mPoints.clear();
     if (ribbon.trail > 0) {
-        for (const Ribbon::TrailPoint& point : ribbon.trailPoints()) mPoints.push_back(point.place);
+        for (const Ribbon::TrailPoint& point : ribbon.trailPoints()) mPoints.push_back(point.position);
     } else if (ribbon.jag > 0 && ribbon.points.size() > 1) {
         constexpr int Pieces = 7;
         const double frame = Loop::get().time().now * 18;  // the bolt changes 18 times per second

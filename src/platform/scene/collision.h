@@ -21,7 +21,8 @@ class Collider : public Component {
     /// its object for each collider in these layers that begins to touch it. A moving sphere also finds what it passed
     /// since the last frame, in the order of its path.
     std::vector<std::string> touches;
-    /// The component that queries are looking for. That component sets it, so that queries need not search the object.
+    /// The component to which the collider belongs, such as a unit. That component sets this field, so that users of a
+    /// query need not search the object for it.
     Component* owner = nullptr;
 
     void onAwake() override;

@@ -12,8 +12,8 @@ class Effect : public Renderable<Effect> {
     float time = 0.5f;       ///< duration in seconds
     bool loops = false;      ///< starts again at its end
     bool isPaused = false;
-    bool isHostile = false;  ///< harms the hero: drawn above other effects and never faded in a crowd
-    Color tint;              ///< tints all parts, so that one white template serves several schools
+    bool isHostile = false;  ///< an attack on the player: drawn above other effects, and never faded in a crowd
+    Color tint;              ///< tints all parts, so that one white template serves for several colours
     float age = 0;           ///< progress: 0 at the start, 1 at the end
     uint32_t seed = 0;       ///< makes effects of the same template differ in their details
     void onEnable() override;
@@ -50,8 +50,8 @@ class Mark : public EffectPart<Mark> {
     float hole = 0;     ///< inner radius of a ring, as a fraction of `radius`
     float arc = 360;    ///< angle of a sector in degrees, centred on forward
     float soft = 0;     ///< width of the fading edge, as a fraction of the radius
-    Color edge{0, 0, 0, 0};
-    float border = 0;  ///< width of the coloured edge, metres
+    Color edge{0, 0, 0, 0};  ///< colour of the border
+    float border = 0;        ///< width of the border, metres
     Curve fill;        ///< of a telegraph: the filled fraction over time, from the centre or the near end on
     float light = 0;   ///< 0 covers the background, 1 is added to it
     float through = 0; ///< visibility through units on it; with `fill`, it always shines through a little
@@ -84,14 +84,14 @@ class Ribbon : public EffectPart<Ribbon> {
     float width = 0.2f;
     Curve shape;       ///< factor of the width from the first point to the last
     Curve head, tail;  ///< the drawn part over time: its end, 1 without keys, and its start, 0 without keys
-    Color edge{0, 0, 0, 0};
-    float border = 0;
+    Color edge{0, 0, 0, 0};  ///< colour of the border
+    float border = 0;        ///< width of the border, metres
     float jag = 0;    ///< how far a lightning bolt deviates from the line, metres
     float trail = 0;  ///< seconds for which a trail remembers the object's positions; it needs no points
     float light = 0;
 
     struct TrailPoint {
-        Vec3 place;  // world position
+        Vec3 position;  // in the world
         double time;
     };
     const std::vector<TrailPoint>& trailPoints() const { return mTrailPoints; }

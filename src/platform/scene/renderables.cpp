@@ -44,9 +44,10 @@ AmbientLight& ambientLight() {
     return light;
 }
 
-Box::Pose Box::poseAt(float phase, float raise) const {
+Box::Pose Box::poseAt(float stride, float raise) const {
     if (lean == 0 && bend == 0 && swing == 0) return {center, {}};
-    const Quat limb = Quat::fromAxisAngle({0, 0, 1}, lean) * Quat::fromAxisAngle({1, 0, 0}, bend + swing * phase - (isRaised ? raise : 0));
+    const float forwards = bend + swing * stride - (isRaised ? raise : 0);
+    const Quat limb = Quat::fromAxisAngle({0, 0, 1}, lean) * Quat::fromAxisAngle({1, 0, 0}, forwards);
     return {joint + limb * (center - joint), limb};
 }
 

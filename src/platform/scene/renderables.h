@@ -83,9 +83,9 @@ struct Box : Object {
         Vec3 center;
         Quat rotation;
     };
-    /// Returns its position and rotation in the figure. `phase` is the swing of the limbs from -1 to 1, `raise` the
-    /// lift of the arm in radians.
-    Pose poseAt(float phase, float raise) const;
+    /// Returns its position and rotation in the figure. `stride` is the progress of the limbs' swing from -1 to 1, `raise`
+    /// the lift of the arm in radians.
+    Pose poseAt(float stride, float raise) const;
 };
 
 /// A model made of boxes. The template defines the boxes, the other fields animate and tint them.
@@ -100,7 +100,7 @@ class BoxFigure : public Renderable<BoxFigure> {
     Color tone{1, 1, 1, 0};  ///< tint, with its strength as alpha: white when hit, blue when frozen
     float wave = 0;    ///< sideways amplitude of a long body such as a dragon's, metres
     float shadow = 0;  ///< radius of the soft shadow below it in metres, 0 for none
-    float fade = 0;    ///< transparency from 0 to 1; at 1 a quarter of the opacity is left
+    float fade = 0;    ///< how far it is faded out, 0 to 1; at 1 a quarter of the opacity is left
 
     /// Returns how far the figure can extend from its position in any pose, in metres. The boxes must not change.
     float boundingRadius() const;
@@ -115,7 +115,7 @@ class BoxFigure : public Renderable<BoxFigure> {
 /// A round shape: a disc or ring on the ground or, facing the camera, a spark or a puff of smoke.
 class Disc : public Renderable<Disc> {
    public:
-    enum Form { Soft, Plate, Ring, Light };  ///< Light is added to the background
+    enum Form { Soft, Plate, Ring, Light };  ///< Soft and Light fade towards the edge; Light is added to the background
     int form = Soft;
     Color color;
     Vec3 center;
@@ -123,8 +123,8 @@ class Disc : public Renderable<Disc> {
     bool facesCamera = false;
 };
 
-/// One rounded panel of a backdrop, in UI units; the screen has at least 1280x720 of them. Its left edge moves with the
-/// screen's width. Without a width or height, it extends to the edge of the screen.
+/// One rounded panel of a backdrop, in UI units on a screen of 1280x720. On a wider screen, its left edge stays at the same
+/// fraction of the width. Without a width or height, it extends to the edge of the screen.
 struct Panel : Object {
     Rect rect;
     float radius = 0;
@@ -138,7 +138,7 @@ class Backdrop : public Renderable<Backdrop> {
     std::vector<std::shared_ptr<Panel>> panels;
 };
 
-/// Light without a direction: from above, from the sides, from below.
+/// Ambient light on surfaces that face up, sideways and down.
 struct AmbientLight {
     Color sky{0.78f, 0.79f, 0.79f, 1}, equator{0.74f, 0.755f, 0.79f, 1}, ground{0.70f, 0.72f, 0.79f, 1};
 };
