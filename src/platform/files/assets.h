@@ -8,8 +8,8 @@
 #include "platform/ref.h"
 #include "platform/value.h"
 
-/// A loaded content file, such as a template, an image or a sound. Assets
-/// are shared pointers: an asset stays loaded as long as it is used.
+/// A loaded content file, such as a template, an image or a sound. Shared
+/// pointers refer to it: an asset stays loaded as long as it is used.
 class Asset : public Object {
    public:
     std::string name;  ///< path within the content

@@ -12,7 +12,8 @@ struct Device {
     bool isMobile = false;
     int screenWidth = 1280, screenHeight = 720;  ///< pixels
     float pointerX = 0, pointerY = 0;            ///< pixels, from the top left
-    std::string platform = "Linux", model = "PC", id, packageId;
+    std::string platform = "Linux", model = "PC";
+    std::string id, packageId;  ///< by which the game server recognises this device and this build
     /// Opens a URL in the system's browser or app store, and calls
     /// `done` with the result. Callers pass checked URLs only.
     std::function<void(const std::string& url, std::function<void(bool isShown)> done)> openUrl;
