@@ -21,10 +21,11 @@
 //
 // Only .cpp files with a binding include this header.
 
-/// Pushes a field to the Lua stack and sets it from there. `owner` is the stack index of the field's object, or 0.
+/// Pushes a field to the Lua stack, and writes a value from there to the field. `owner` is the stack index of the field's
+/// object, or 0.
 struct FieldType {
     void (*push)(lua_State* L, void* field, int owner);
-    void (*read)(lua_State* L, int i, void* field);
+    void (*write)(lua_State* L, int i, void* field);
 };
 template <class T>
 constexpr FieldType fieldType{[](lua_State* L, void* field, [[maybe_unused]] int owner) {

@@ -97,7 +97,7 @@ int writeMember(lua_State* L) {  // __newindex; upvalue: the table of the class'
             lua_remove(L, 2);
             return setterOf(member).call(L, *member.setter);
         }
-        member.type->read(L, 3, fieldPointer(L, member));
+        member.type->write(L, 3, fieldPointer(L, member));
         return 0;
     });
 }
@@ -129,7 +129,7 @@ int writeStatic(lua_State* L) {  // __newindex of a class; upvalues: as above
             lua_settop(L, 1);
             return setterOf(member).call(L, *member.setter);
         }
-        member.type->read(L, 3, member.pointer);
+        member.type->write(L, 3, member.pointer);
         return 0;
     });
 }
@@ -143,7 +143,7 @@ int makeObject(lua_State* L) {
         if (!type.make) throw InvalidOperation("scripts cannot create objects of this class");
         const std::shared_ptr<Object> object = type.make();
         if (lua_istable(L, 2))
-            readFields(L, 2, type, *object);
+            writeFields(L, 2, type, *object);
         else if (!lua_isnoneornil(L, 2))
             throwArgumentError(L, 2, "table of fields");
         pushObject(L, object.get(), type, object);

@@ -186,7 +186,7 @@ void pushObject(lua_State* L, Object* object, const Class& declared, std::shared
 Object& readObject(lua_State* L, int i, const Class& wanted);
 bool fitsObject(lua_State* L, int i, const Class& wanted);
 /// Sets the fields of `object` that the table at `i` names. Records can be nested up to 100 levels.
-void readFields(lua_State* L, int i, const Class& type, Object& object);
+void writeFields(lua_State* L, int i, const Class& type, Object& object);
 
 /// Finds an object by its path from the root of the template that is being instantiated; null at other times. While it
 /// is set, strings also name assets by their path in the content. Both functions throw if there is nothing at the path.
@@ -237,7 +237,7 @@ struct Converter<std::shared_ptr<T>> {
         if constexpr (std::is_default_constructible_v<T>)
             if (lua_istable(L, i)) {  // creates a record from a table of fields
                 auto record = std::make_shared<T>();
-                readFields(L, i, classOf<T>(), *record);
+                writeFields(L, i, classOf<T>(), *record);
                 return record;
             }
         if (resolveReference && lua_type(L, i) == LUA_TSTRING) {

@@ -26,7 +26,7 @@ void writeField(lua_State* L, int i, const Member& member, const Class& type, Ob
     if (member.setter) return callProperty(L, *member.setter, type, object, lua_absindex(L, i), 0);
     if (member.kind != Member::Field) throw FormatError(type.name + "." + member.name + " can only be read");
     try {
-        member.type->read(L, i, reinterpret_cast<char*>(&object) + member.offset);
+        member.type->write(L, i, reinterpret_cast<char*>(&object) + member.offset);
     } catch (const std::exception& error) {
         throw FormatError(type.name + "." + member.name + ": " + error.what());
     }
@@ -45,7 +45,7 @@ static const Member& fieldOf(const Class& type, const char* name) {
     return *member;
 }
 
-void readFields(lua_State* L, int i, const Class& type, Object& object) {
+void writeFields(lua_State* L, int i, const Class& type, Object& object) {
     const DepthGuard level(L);
     i = lua_absindex(L, i);
     for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
@@ -99,5 +99,5 @@ ScriptValue prepareFields(const Class& type, const Value& fields) {
 }
 
 void applyFields(const ScriptValue& fields, const Class& type, Object& object) {
-    if (fields) withValueOnStack(fields, [&](lua_State* L) { readFields(L, -1, type, object); });
+    if (fields) withValueOnStack(fields, [&](lua_State* L) { writeFields(L, -1, type, object); });
 }
