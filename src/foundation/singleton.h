@@ -94,7 +94,7 @@ class SingletonScriptBehaviour : public ScriptBehaviour {
         if (!instance) return;
         Log::d("Scripte Destroy");
         sInstance = nullptr;
-        instance->remove();
+        instance->destroy();
     }
 
    protected:

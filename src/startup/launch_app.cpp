@@ -35,7 +35,7 @@ void LaunchApp::ShowMainCamera() {
 }
 
 void LaunchApp::DestroyLauchUI() {
-    if (mUIPannel) mUIPannel->remove();
+    if (mUIPannel) mUIPannel->destroy();
     mUIPannel = nullptr;
 }
 

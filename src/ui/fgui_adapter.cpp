@@ -18,7 +18,7 @@ FguiAdapter* FguiAdapter::Inst() {
     return sInst.get();
 }
 void FguiAdapter::DestroyInst() {
-    if (sInst) sInst->remove();
+    if (sInst) sInst->destroy();
     sInst = nullptr;
 }
 
@@ -147,7 +147,7 @@ void FguiAdapter::takeStateFrom(FguiAdapter& earlier) {
     mLastWidth = earlier.mLastWidth;
     mLastHeight = earlier.mLastHeight;
     if (&earlier.object() == &object())
-        earlier.remove();
+        earlier.destroy();
     else
         earlier.object().destroy();
 }

@@ -34,7 +34,7 @@ static void raiseErrorEvent(const std::string& error) {
 
 void LuaMachine::onAwake() {
     if (sInstance) {
-        remove();
+        destroy();
         throw InvalidOperation("the scripts are already running");
     }
     sInstance = this;  // `logic.main` may call `GetInstance`

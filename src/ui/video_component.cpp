@@ -124,7 +124,7 @@ void VideoComponent::StopVideo() {
 
 void VideoComponent::onDisable() {
     mPendingRequest = nullptr;
-    if (mVideoPlayer) mVideoPlayer->remove();
+    if (mVideoPlayer) mVideoPlayer->destroy();
     mVideoPlayer = nullptr;
 }
 

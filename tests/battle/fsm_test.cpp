@@ -185,7 +185,7 @@ TEST_F(BattleTest, DashAnimationsMoveOnlyMonsters) {
 struct Poison : Component {
     void update() override {
         UnitMgr::GetInstance().mMajor->HandleRadioHurt(2, EAttackType::Common, DamageNumber::Hit);
-        remove();
+        destroy();
     }
 };
 TEST_F(BattleTest, RevivedHeroStaysAlive) {

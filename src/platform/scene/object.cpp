@@ -60,7 +60,7 @@ void Component::setEnabled(bool enabled) {
     updateRunningState();
 }
 
-void Component::remove() {
+void Component::destroy() {
     if (this == &transform()) throw InvalidOperation("a scene object cannot lose its transform");
     if (!mIsDestroyed) loop().mComponentsToDestroy.push_back(this);
 }

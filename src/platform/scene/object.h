@@ -29,7 +29,7 @@ class Component : public Object {
     bool isRunning() const { return mIsRunning; }  ///< enabled, on an active object and not destroyed
 
     /// Destroys the component at the end of the frame.
-    void remove();
+    void destroy();
     bool isDestroyed() const { return mIsDestroyed; }
 
     virtual void onAwake() {}      ///< once, when it is created, even on an inactive object
