@@ -18,7 +18,7 @@ struct Class {
     std::type_index type = typeid(void);
     const Class* base = nullptr;
     std::vector<Member> members;
-    std::unique_ptr<Object> (*make)() = nullptr;  ///< null for components and classes without a default constructor
+    std::unique_ptr<Object> (*make)() = nullptr;  ///< null for components, singletons and classes without a default constructor
     /// Null for all but components. With `deferAwake`, the first hooks wait for `SceneObject::runAwake`.
     Component& (*addComponent)(SceneObject& object, bool deferAwake) = nullptr;
 

@@ -14,12 +14,13 @@
 //         {"Play",        overload<int>(&AudioBack::Play)},        // one row per overload, the first that fits is called
 //         {"Play",        overload<float>(&AudioBack::Play)},
 //         {"new",         &constructor<AudioBack, int>},           // AudioBack(5) in a script
+//         {"Halt",        method([](AudioBack& self) { ... })},    // a function that scripts call as a method
 //     });
 //
 // A function returns its out parameters after its result. `void HandleHited(int& hurt, ...)` in a script:
 //     local left = unit:HandleHited(100, 0, 1, 1)
 //
-// Only .cpp files with a binding include this header.
+// The precompiled header includes this file, so a change to it compiles the whole program again.
 
 /// Pushes a field to the Lua stack, and writes a value from there to the field. `owner` is the stack index of the field's
 /// object, or 0.
@@ -159,7 +160,7 @@ struct Member {
     Member(const char* n, Extension<F> extension) : Member(n, extension.function) {
         kind = Method;
     }
-    /// Binds a property. Its getter is a method without parameters or a function of the object, or else it is static.
+    /// Binds a property, which is static unless its getter is a method or takes the object as its parameter.
     template <class Get, class Set>
     Member(const char* n, Property<Get, Set> property) : Member(n, property.get) {
         kind = kind == Method || takesObject<Get> ? Getter : StaticGetter;
@@ -244,7 +245,7 @@ struct ClassBinding {
 };
 
 /// Binds fields under their own names: FIELDS(Clock, mHour, mMinute) is {"mHour", &Clock::mHour}, {"mMinute", ...}.
-/// The macros below expand the list one field at a time.
+/// Each scan of the list by the preprocessor expands one field; the macros below cause enough scans for 40 fields.
 #define FIELDS(Class, ...) FIELDS_WALK(FIELDS_WALK(FIELDS_WALK(FIELDS_ROW(Class, __VA_ARGS__))))
 #define FIELDS_ROW(Class, field, ...) {#field, &Class::field} __VA_OPT__(, FIELDS_NEXT FIELDS_HERE (Class, __VA_ARGS__))
 #define FIELDS_NEXT() FIELDS_ROW

@@ -247,7 +247,7 @@ void Loop::deleteDestroyed() {
         for (Component* component : mDestroyedComponents) {
             if (component->mObject->mIsDestroyed) continue;
             std::erase(component->mObject->mComponents, component);
-            std::erase(component->transform().mMoveListeners, component);
+            std::erase(component->transform().mTransformListeners, component);
         }
         for (Component* component : std::exchange(mDestroyedComponents, {})) delete component;
         for (SceneObject* object : std::exchange(mDestroyedObjects, {})) delete object;

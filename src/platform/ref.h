@@ -63,7 +63,7 @@ class Ref {
     }
     T* operator->() const {
         T* object = get();
-        if (!object) throw NullReference("the object was destroyed");
+        if (!object) throw NullReference("the reference is null, or its object was destroyed");
         return object;
     }
     T& operator*() const { return *operator->(); }
@@ -89,7 +89,7 @@ class PooledRef {
     T* get() const { return HandleTable::at(mRef.mIndex).poolGeneration == mPoolGeneration ? mRef.get() : nullptr; }
     T* operator->() const {
         T* object = get();
-        if (!object) throw NullReference("the object returned to its pool");
+        if (!object) throw NullReference("the reference is null, or its object was destroyed or returned to its pool");
         return object;
     }
     T& operator*() const { return *operator->(); }

@@ -79,7 +79,7 @@ class ScriptValue {
 };
 
 class Value;
-using Args = std::vector<Value>;
+using Args = std::vector<Value>;  ///< the arguments of a call, or the items of a list
 using ValueMap = OrderedMap<std::string, Value>;
 
 /// A value of any type: an argument of an event or a script call, or a value from JSON. Types are not converted: an

@@ -101,7 +101,7 @@ void SceneObject::attach(Component* component, uint8_t updates, bool deferAwake)
     component->mId = loop.mNextId++;
     for (int kind = 0; kind < UpdateKindCount; ++kind)
         if (updates >> kind & 1) loop.mUpdateLists[kind].push_back(component);
-    if (updates & TracksTransform) mTransform->mMoveListeners.push_back(component);
+    if (updates & TracksTransform) mTransform->mTransformListeners.push_back(component);
     mComponents.push_back(owner.release());
     if (deferAwake) return;
     component->mAwake = true;

@@ -43,7 +43,7 @@ class Component : public Object {
     virtual void onDestroy() {}
     /// The object's world transform changed. Called only once until the transform is read again.
     virtual void onTransformChanged() {}
-    /// The given collider began to touch a collider of this object that has `touches`.
+    /// A collider of this object with `touches` began to touch the given one.
     virtual void onContactBegin(Collider&) {}
     virtual void onAppPause(bool) {}  ///< true: the player switched to another program; false: they returned
     virtual void onAppQuit() {}
@@ -120,7 +120,7 @@ class Transform final : public Component {
     mutable bool mIsDirty = true;  // then all transforms below it are dirty, too
     Transform* mParent = nullptr;
     PooledVector<Transform*> mChildren;  // pooled, because effects are attached and removed all the time
-    std::vector<Component*> mMoveListeners;  // components that override onTransformChanged()
+    std::vector<Component*> mTransformListeners;  // components that override onTransformChanged()
 };
 
 /// The bit of `updatesOf` for classes that override `onTransformChanged`.

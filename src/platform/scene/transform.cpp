@@ -72,7 +72,7 @@ void Transform::updateWorld() const {
 
 void Transform::markTreeDirty() {
     mIsDirty = true;
-    for (Component* listener : mMoveListeners) listener->onTransformChanged();
+    for (Component* listener : mTransformListeners) listener->onTransformChanged();
     for (Transform* child : mChildren) child->markDirty();
 }
 

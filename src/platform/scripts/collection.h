@@ -50,7 +50,8 @@ struct Converter<std::vector<T>> {
     static List& at(void* container) { return *static_cast<List*>(container); }
     static typename List::iterator search(lua_State* L, void* container, int item) {
         if constexpr (std::equality_comparable<T>) {
-            if (Converter<T>::fits(L, item)) return std::find(at(container).begin(), at(container).end(), Converter<T>::get(L, item));
+            if (Converter<T>::fits(L, item))
+                return std::find(at(container).begin(), at(container).end(), Converter<T>::get(L, item));
         }
         return at(container).end();
     }
@@ -68,14 +69,18 @@ struct Converter<std::vector<T>> {
                     at(container)[checkIndex(L, key, at(container).size())] = itemAt<T>(L, value);
                 },
                 .add = [](lua_State* L, void* container, int item) { at(container).push_back(itemAt<T>(L, item)); },
-                .removeAt = [](void* container, size_t i) { at(container).erase(at(container).begin() + static_cast<ptrdiff_t>(i)); },
+                .removeAt = [](void* container, size_t i) {
+                    at(container).erase(at(container).begin() + static_cast<ptrdiff_t>(i));
+                },
                 .remove = [](lua_State* L, void* container, int item) {
                     const auto found = search(L, container, item);
                     if (found == at(container).end()) return false;
                     at(container).erase(found);
                     return true;
                 },
-                .contains = [](lua_State* L, void* container, int item) { return search(L, container, item) != at(container).end(); },
+                .contains = [](lua_State* L, void* container, int item) {
+                    return search(L, container, item) != at(container).end();
+                },
                 .clear = [](void* container) { at(container).clear(); },
                 .copy = [](const void* container) -> std::shared_ptr<void> {
                     return std::make_shared<List>(*static_cast<const List*>(container));

@@ -83,8 +83,8 @@ struct Converter<T> {
 };
 
 int64_t readEnum(lua_State* L, int i, const EnumType& type);
-template <class E>
 /// Reads an enumeration from a number or from the name of a member.
+template <class E>
     requires std::is_enum_v<E>
 struct Converter<E> {
     static bool fits(lua_State* L, int i) { return Converter<int64_t>::fits(L, i) || lua_type(L, i) == LUA_TSTRING; }
@@ -338,7 +338,7 @@ struct Converter<std::function<R(A...)>> {
         if (!lua_isfunction(L, i)) throwArgumentError(L, i, "function");
         return ScriptCallback<R, A...>{Converter<ScriptValue>::get(L, i)};
     }
-    /// Pushes nil for a C++ function: only functions of scripts can return to them.
+    /// Pushes the function if it came from a script, and nil for a C++ function.
     static void push(lua_State* L, const std::function<R(A...)>& v) {
         const auto* own = v ? v.template target<ScriptCallback<R, A...>>() : nullptr;
         Converter<ScriptValue>::push(L, own ? own->function : ScriptValue());
