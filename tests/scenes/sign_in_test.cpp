@@ -163,7 +163,8 @@ TEST_F(ScenesTest, EachConnectionBringsOneSignIn) {
     Router::GetInstance().CloseSocket();
     send(ESceneEvent::EnsureLogin1, {"Jerry"});
     ASSERT_TRUE(waitUntil([&] { return answers == 2; }));
-    EXPECT_FALSE(waitUntil([&] { return answers > 2; }));
+    networkFrames(200);
+    EXPECT_EQ(answers, 2);
 
     const auto scene = scenes().mCurScene;
     scenes().InitData();  // as when a script initialises the scenes again, over the same connection

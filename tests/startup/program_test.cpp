@@ -198,9 +198,13 @@ TEST_F(ProgramTest, PrintsStartErrors) {
     }
 }
 
+constexpr int InterruptedUpdateTests = 6;  // several tests run in parallel
+class InterruptedUpdateTest : public ProgramTest, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(, InterruptedUpdateTest, testing::Range(0, InterruptedUpdateTests));
+
 /// Kills an update before each of its file changes. Then the game must start with a complete release: with the server,
 /// without it, and with a server that sends invalid files.
-TEST_F(ProgramTest, InterruptedUpdateLeavesOneCompleteRelease) {
+TEST_P(InterruptedUpdateTest, LeavesOneCompleteRelease) {
     const std::string old = "kept old old old", updated = "kept new new new";
     for (const char* release : {"old", "new"}) run({"--content", path(release)});  // builds both releases
     const std::string resources = contentFolder("new") + "/resources";
@@ -208,7 +212,7 @@ TEST_F(ProgramTest, InterruptedUpdateLeavesOneCompleteRelease) {
     for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.setResponse(file, "<html>sign in</html>");
 
     std::string offline = old;  // the release that starts without an update
-    for (int changes = 0;; ++changes) {
+    for (int changes = GetParam();; changes += InterruptedUpdateTests) {
         SCOPED_TRACE(fmt::format("killed before change {}", changes));
         removeFiles(path("data"));
         std::string firstLine;
