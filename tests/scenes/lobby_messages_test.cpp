@@ -124,7 +124,7 @@ TEST_F(LobbyMessagesTest, RepliesRaiseScreenEvents) {
         {"say('EquipReset', {result = 1})", "ResetEquipReward:message list"},
         {"say('DrugUse')", "UseDrugReward DrugUse"},
         {"say('AlchemyMake')", "MakeAlchemyReward:message list"},
-        {"say('AlchemyMake', {extra = {{id = 1}}})", "MakeAlchemyBigReward:records:message list"},
+        {"say('AlchemyMake', {extra = {{id = 1}}})", "MakeAlchemyBigReward:message list:message list"},
         {"say('FarmGain')", "ShowReward:message list"},
         {"say('FarmRipening')", "ShowMsg:灵泉不足"},
         {"say('FarmRipening', {result = 1, rewards = {{id = 1}}})", ""},
