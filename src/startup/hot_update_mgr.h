@@ -48,7 +48,7 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     bool mPause = false;
 
    private:
-    /// What a task does: which file it needs from where, and the function that handles the file.
+    /// A task of the update: which file it needs from where, and the function that handles the file.
     struct TaskRow;
     static const TaskRow& rowOf(UpdateTask task);
 

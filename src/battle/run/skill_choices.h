@@ -68,7 +68,7 @@ class SkillChoices {
     // Upgrades are the skills whose row has no `skillpool`. `Passives` are the other passive skills.
     enum Pool { Upgrades, SchoolSkills, OtherSkills, Passives, PoolCount };
     enum List { Plain, Blue, Purple, OfSchool, OfOthers, Passive, ListCount };  // the first three: upgrades by quality
-    /// What an offer draws from: one of the lists, or the upgrades of all qualities.
+    /// The source of an offer: one of the lists, or the upgrades of all qualities.
     enum Source { FromUpgrades, FromSchool = OfSchool, FromOthers = OfOthers, FromPassives = Passive };
 
     Pool poolOf(const SkillCfgItem& row) const;

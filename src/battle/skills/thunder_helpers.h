@@ -3,7 +3,7 @@
 #include "battle/skills/types.h"
 #include "foundation/utils.h"
 
-// What thunder skills share: random numbers, and the upgrades for pools of lightning. Probabilities are in percent.
+// Helpers of the thunder skills: random numbers, and the upgrades for pools of lightning. Probabilities are in percent.
 
 /// Returns 1 or 2 extra times with a probability of `percent`, otherwise 0.
 inline int32_t rollExtraTimes(float percent) { return percent > 0 && Utils::Range(100) <= percent ? Utils::Random(1, 2) : 0; }
