@@ -1,7 +1,7 @@
 -- A bot that plays battles by simple rules, to measure the game's balance: it avoids telegraphs, projectiles and monsters,
 -- collects pickups, and prefers new skills to upgrades. The script `measure` adds this file and its Config to a copy of the
 -- content.
-local Config = require "logic.bot_config"  -- {name, dungeon, runs, hero, health, attack}
+local Config = require "logic.bot_config"  -- {name, dungeon, runs, task, hero, health, attack}
 local List = require "lib.list"
 local PausingWindows = require "battle.pausing_windows"
 local Server = require "lib.server"
@@ -267,17 +267,23 @@ local function sortByDamage(harm)
     return names
 end
 
---- Plays one run and prints a line with its statistics.
-local function playRun()
+--- Plays one run, or its first `limit` seconds. Returns a line with its statistics, and a table with those of the first minute:
+--- {choice, kills, idle}: time of the first choice of a skill (without one, of the end of the run), number of kills, and seconds
+--- without a monster near.
+local function playRun(limit)
     runTestCommand(Stamina .. " 20")
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})
     while not GameMgr.GetInstance or not units().Major or not game().mMap or game().mTime == 0 do coroutine.yield() end
     local hero, nextDecision, harm, deaths, crowd, fights = units().Major, 0, {}, 0, 0, {}
     local lastContact, longestIdle = game().mTime, 0  -- when a monster was near last, and the longest time without one, s
+    local firstMinute = {idle = 0}
     setHeroStats(hero)
     local health, last, seen, bossFrom, wasDead = hero.mData.HP, "nobody", nil, nil, false
     while not game().mGameOver do
+        if game().mTime < 60 then firstMinute.kills = units().mKillCount end
+        if limit and game().mTime >= limit then game():FailGameOver() end
         if PausingWindows.isOpen() then
+            if PausingWindows.isShowing "Choice" then firstMinute.choice = firstMinute.choice or game().mTime end
             for name, handler in pairs(windowHandlers) do
                 if PausingWindows.isShowing(name) then handler() break end
             end
@@ -285,7 +291,11 @@ local function playRun()
             nextDecision = game().mTime + DecisionInterval
             seen = chooseMovement(hero)
             crowd = math.max(crowd, #List.map(units().mMonsterLst))
-            if #seen.near > 0 then lastContact = game().mTime end
+            if #seen.near > 0 then
+                lastContact = game().mTime
+            elseif game().mTime < 60 then
+                firstMinute.idle = firstMinute.idle + DecisionInterval
+            end
             longestIdle = math.max(longestIdle, game().mTime - lastContact)
         end
         local now = hero.mData.HP
@@ -304,13 +314,38 @@ local function playRun()
         return ("%s:%d:%d"):format(skill.mId, skill.mDamage, skill.mKill)
     end)
     local seconds = List.map(fights, function(time) return ("%.0f"):format(time) end)
-    print(("run|%d|%s|%.1f|%d|%d|%d|%d|%s|%d|%s|%s|%s|%.0f"):format(
+    firstMinute.choice = firstMinute.choice or game().mTime
+    local line = ("run|%d|%s|%.1f|%d|%d|%d|%d|%s|%d|%s|%s|%s|%.0f|%.0f|%d|%.0f"):format(
         Config.dungeon, killed == all and "won" or "lost", game().mTime / 60, units().mKillCount, crowd, hero.mHeroData.mLv,
         game().mTotalLearnTimes, table.concat(seconds, " "), deaths, last,
-        table.concat(sortByDamage(harm), ", ", 1, math.min(3, #sortByDamage(harm))), table.concat(skills, " "), longestIdle))
+        table.concat(sortByDamage(harm), ", ", 1, math.min(3, #sortByDamage(harm))), table.concat(skills, " "), longestIdle,
+        firstMinute.choice, firstMinute.kills, firstMinute.idle)
     -- Leaves the result window at once, without looking at the result.
     while not PausingWindows.isShowing "Result" do coroutine.yield() end
     game():EndGame()
+    UiDriver.waitFor "OpenLobbyUI"
+    return line, firstMinute
+end
+
+local function measureRuns()
+    for _ = 1, Config.runs do print((playRun())) end
+end
+
+--- Plays the first minute with the skill of each weapon of the hero and prints the averages.
+local function measureStarts()
+    local weapons = List.map(EquipmentAttConfig.GetInstance.mCfgDict, function(row)
+        return row.professionClass == Config.hero and row.skillid > 0 and row or nil
+    end)
+    for _, weapon in ipairs(weapons) do
+        local choice, kills, idle = 0, 0, 0
+        for _ = 1, Config.runs do
+            PlayerDataMgr.GetInstance.mCurHero.mSkillId = weapon.skillid
+            local _, start = playRun(60)
+            choice, kills, idle = choice + start.choice, kills + start.kills, idle + start.idle
+        end
+        print(("run|%d|%s|%.0f|%.0f|%.0f"):format(Config.dungeon, SkillInfo.name(weapon.skillid), choice / Config.runs,
+            kills / Config.runs, idle / Config.runs))
+    end
 end
 
 -- ------------------------------------------------------------------ damage of skills
@@ -357,7 +392,12 @@ local function measureSkills()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})
     while not GameMgr.GetInstance or not units().Major or game().mTime == 0 do coroutine.yield() end
     units():WaitBornMonsters(1000000)
-    for id = Config.hero * 100 + 101, Config.hero * 100 + 112 do
+    local school = units().Major.mCfg.schtype
+    local ids = List.map(SkillConfig.GetInstance.mCfgDict, function(row)
+        return SkillInfo.isActive(row) and row.sect == school and row.id or nil
+    end)
+    table.sort(ids)
+    for _, id in ipairs(ids) do
         local crowd, boss = measureSkill(units().Major, id, false), measureSkill(units().Major, id, true)
         print(("run|%d|%.2f|%.2f|%.2f|%s"):format(id, crowd, boss, 0.8 * crowd / 3.2 + 0.2 * boss, SkillInfo.name(id)))
     end
@@ -429,12 +469,8 @@ local main = coroutine.create(function()
         request(Server.request, "RoleUnlock", {Config.hero, 1})
         request(Server.request, "RoleSelect", {Config.hero})
     end
-    if Config.runs == 0 then measureSkills() end
-    if Config.runs < 0 then measureCasts() end
-    for _ = 1, Config.runs do
-        playRun()
-        UiDriver.waitFor "OpenLobbyUI"
-    end
+    local tasks = {runs = measureRuns, starts = measureStarts, skills = measureSkills, casts = measureCasts}
+    tasks[Config.task]()
     print "run|over"
 end)
 local timer
