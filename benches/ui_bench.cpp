@@ -94,7 +94,7 @@ constexpr const char* fullLobby = R"(
     UI.Root:AddChild(screen)
     screen:MakeFullScreen()
     screen:Fill{
-        profile = {title = 'Qinglan', level = 'Lv 12', portrait = 'ui://common/Portrait#sword', animal = 'glyph://🦊', bar = 0.5},
+        profile = {title = 'Qinglan', level = 'Lv 12', portrait = 'ui://common/Portrait#sword', pet = 'glyph://🦊', bar = 0.5},
         stamina = {label = '100'}, coins = {label = '35,997'}, stones = {label = '2,350'},
         guide = {label = 'Meet your hero'}, dungeons = {text = 'Enter Realm', detail = '6 · Mountain Gate'},
     }

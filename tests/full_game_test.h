@@ -18,10 +18,23 @@
 #include "startup/game_startup.h"
 #include "ui/lua_machine.h"
 
+/// Returns a folder that all tests share. `./test` creates one for its processes; any other program has its own.
+inline const std::string& sharedTestFolder() {
+    static const struct Folder {
+        const char* const given = std::getenv("SHARED_TEST_FOLDER");
+        const std::string path =
+            given ? given : std::filesystem::temp_directory_path() / ("shared_test_folder_" + std::to_string(getpid()));
+        ~Folder() {
+            if (!given) std::filesystem::remove_all(path);
+        }
+    } folder;
+    return folder.path;
+}
+
 /// Returns a folder with the built sample game in `built`, and the build settings that belong to it in `settings.json`.
 /// The first test that needs it builds it, for all processes of this run of `./test`.
 inline std::string builtGameFolder() {
-    const std::string folder = std::getenv("SHARED_TEST_FOLDER");
+    const std::string& folder = sharedTestFolder();
     std::filesystem::create_directories(folder);
     const std::unique_ptr<FILE, int (*)(FILE*)> lock(std::fopen((folder + "/lock").c_str(), "w"), std::fclose);
     flock(fileno(lock.get()), LOCK_EX);
@@ -55,6 +68,8 @@ class FullGameTest : public NetworkTest {
         gameRandom().seed(1);
     }
     ~FullGameTest() override {
+        mStart.reset();
+        restart();  // before the device is reset, because the last script is read from the data folder
         LaunchView::sAutoAccept = false;
         WebRequest::allowPlainHttp(false);
         device() = {};

@@ -71,11 +71,5 @@ int main(int count, char** arguments) {
     testing::InitGoogleTest(&count, arguments);
     testing::UnitTest::GetInstance()->listeners().Append(new OutputCapture);
     std::filesystem::current_path(PROJECT_DIR);
-    if (std::getenv("SHARED_TEST_FOLDER")) return RUN_ALL_TESTS();
-    // Without ./test, which makes one folder for all its processes.
-    const auto shared = std::filesystem::temp_directory_path() / ("shared_test_folder_" + std::to_string(getpid()));
-    setenv("SHARED_TEST_FOLDER", shared.c_str(), 1);
-    const int status = RUN_ALL_TESTS();
-    std::filesystem::remove_all(shared);
-    return status;
+    return RUN_ALL_TESTS();
 }
