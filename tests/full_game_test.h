@@ -5,6 +5,7 @@
 #include <future>
 #include <optional>
 
+#include "config/language_utils.h"
 #include "content_builder/content_builder.h"
 #include "foundation/build_settings.h"
 #include "net/network_test.h"
@@ -72,6 +73,7 @@ class FullGameTest : public NetworkTest {
         restart();  // before the device is reset, because the last script is read from the data folder
         LaunchView::sAutoAccept = false;
         WebRequest::allowPlainHttp(false);
+        LanguageUtils::LanguageType = 0;
         device() = {};
     }
 

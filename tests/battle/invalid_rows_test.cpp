@@ -18,8 +18,8 @@ TEST_F(BattleTest, MissingRowsAreLoggedAndSkipped) {
     battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::BulletInfiniteArrow)}, {"modelId", "10"}, {"time", "9"}});
     battle.row<MonsterConfig>({{"id", "10"}, {"modelId", "10"}, {"hp", "1"}});
     battle.row<MonsterConfig>({{"id", "11"}, {"modelId", "1"}, {"hp", "1"}});
-    static const TreeDefinition broken(706, "BTSequence \"root\"\n  BTNap \"here\"");
-    battle.row<MonsterConfig>({{"id", "9"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "706"}});
+    static const TreeDefinition broken(1706, "BTSequence \"root\"\n  BTNap \"here\"");
+    battle.row<MonsterConfig>({{"id", "9"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1706"}});
 
     const std::pair<std::function<bool()>, const char*> cases[] = {
         {[&] { return !fire(shot(), 700, {}); }, "there is no BulletConfig 700"},
@@ -32,7 +32,7 @@ TEST_F(BattleTest, MissingRowsAreLoggedAndSkipped) {
         {[&] { return !UnitMgr::GetInstance().AddMonster(10, {}); }, "there is no unit in model 10"},
         {[&] { return !UnitMgr::GetInstance().AddMonster(11, {}); }, "there is no unit of the expected type in model 1"},
         {[&] { return UnitMgr::GetInstance().AddMonster(8, {1, 0, 0}) != nullptr; }, "there is no tree 704"},
-        {[&] { return UnitMgr::GetInstance().AddMonster(9, {1, 0, 0}) != nullptr; }, "tree 706: BTSequence \"root\": BTNap \"here\": there is no node \"BTNap\""},
+        {[&] { return UnitMgr::GetInstance().AddMonster(9, {1, 0, 0}) != nullptr; }, "tree 1706: BTSequence \"root\": BTNap \"here\": there is no node \"BTNap\""},
     };
     for (const auto& [request, line] : cases) {
         problems.clear();
