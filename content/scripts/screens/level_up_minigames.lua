@@ -88,7 +88,7 @@ function LevelUpMinigames.storm(tier, onPassed)
         element:Fill{icon = Items.iconById(ball.resID)}
         local drift = {element = element, speed = math.random(ball.speed[0], ball.speed[1]),
                        lane = table.remove(lanes, math.random(#lanes))}
-        element:SetPlace(-element.width, (drift.lane - 1) * (sky.height - element.height) / (row.number - 1))
+        element:SetPlace(-element.width, (drift.lane - 1) * (sky.height - element.height) / math.max(1, row.number - 1))
         sky:AddChild(element)
         element.onTouchBegin:Add(function()
             gather(ball.gas)
