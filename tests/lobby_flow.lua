@@ -58,15 +58,20 @@ local steps = {
     {"improve the quality of the hat", function()
         return "EquipAdvance", good(101).mId, ids(bag():GetEquipAdvances(good(101), 0), "mId")
     end, function() return good(101).mQuality > 0 end},
-    {"add a star to the hat", function() return "EquipStar", good(101).mId, good(7102).mId end, function() return good(101).Star > 0 end},
+    {"add a star to the hat", function() return "EquipStar", good(101).mId, good(7102).mId end,
+     function() return good(101).Star > 0 end},
 
     {"put a pill into a slot", {"DrugPutIn", 5401, 1}, function() return pills().UseDrugHoleCount > 0 end},
     {"use a pill", {"DrugUse", 5501, 1}, function() return pills().mDrugCount[5501] end},
     {"use incense", {"DrugHoleAddBuff", 1, 5201, 1}, function() return pills():GetTotalBuff() > 5 end},
-    {"brew pills", {"AlchemyMake", 1, 2, 0}, function() return receivedEvents.MakeAlchemyReward or receivedEvents.MakeAlchemyBigReward end},
+    {"brew pills", {"AlchemyMake", 1, 2, 0}, function()
+        return receivedEvents.MakeAlchemyReward or receivedEvents.MakeAlchemyBigReward
+    end},
 
-    {"receive a cleared dungeon", {"Heart"}, function() return player():CheckDungeonUnlock(1) end, first = {"disconnect", "clear the first dungeon"}},
-    {"claim the reward of the dungeon", {"DungeonGetReward", 1, 1}, function() return player().mDungeonLst[0].mRewardStatuses[0] > 2 end},
+    {"receive a cleared dungeon", {"Heart"}, function() return player():CheckDungeonUnlock(1) end,
+     first = {"disconnect", "clear the first dungeon"}},
+    {"claim the reward of the dungeon", {"DungeonGetReward", 1, 1},
+     function() return player().mDungeonLst[0].mRewardStatuses[0] > 2 end},
     {"upgrade the furnace", {"AlchemyFurnaceLvUp", 1}, function() return AlchemyMgr.GetInstance:GetFurnace(0).mLv > 1 end},
 
     {"plant a seed", {"FarmPlant", 1, 6001}, function() return plot():IsHavePlant() end},
@@ -74,7 +79,8 @@ local steps = {
         return TaskMgr.GetInstance.mOneTimeTaskDict[301].mState == ETaskState.Finished
     end},
     {"start a mission", {"MissionStart", 1, {1}}, function() return mission():IsIng() end},
-    {"harvest", {"FarmGain", {1}}, function() return receivedEvents.ShowReward and not plot():IsHavePlant() end, first = {"advance 30 minutes"}},
+    {"harvest", {"FarmGain", {1}}, function() return receivedEvents.ShowReward and not plot():IsHavePlant() end,
+     first = {"advance 30 minutes"}},
     {"finish the mission", {"MissionFinish", 1}, function() return receivedEvents.MissionFinish and mission():IsWait() end},
 
     {"unlock a relic", {"RelicLvUp", 11}, function() return RelicMgr.GetInstance:CheckUnlock(11) end},
@@ -84,28 +90,33 @@ local steps = {
     {"draw from the suit raffle", {"CSuitRaffleRandom", 1, 1}, function() return receivedEvents.SuitRaffleRandom end},
     {"subscribe to the prizes of other players", {"CRaffleShowJoin"}, function() return receivedEvents.RaffleShowUpdate end},
 
-    {"buy a gift pack", {"GiftBuy", 1}, function() return ShopMgr.GetInstance.mGifts[1].Num == 0 end},
+    {"buy a parcel", {"GiftBuy", 1}, function() return ShopMgr.GetInstance.mGifts[1].Num == 0 end},
     {"buy from a store", function()
         return "NpcStoreBuy", 1, Game.StoreDataMgr.GetInstance:GetStoreData(1).mItems[0].Id
     end, function() return receivedEvents.StoreBuy end},
-    {"refresh the store", {"NpcStoreRefresh", 1}, function() return Game.StoreDataMgr.GetInstance:GetStoreData(1).mTotalTimes > 0 end},
+    {"refresh the store", {"NpcStoreRefresh", 1},
+     function() return Game.StoreDataMgr.GetInstance:GetStoreData(1).mTotalTimes > 0 end},
     {"exchange stones for coins", {"ExchangeMana", 2}, function() return receivedEvents.ShowRewardView end},
 
-    {"change the name", {"CreateName", "Tom the Second"}, function() return player().mName == "Tom the Second" end, first = {"disconnect"}},
+    {"change the name", {"CreateName", "Tom the Second"}, function() return player().mName == "Tom the Second" end,
+     first = {"disconnect"}},
     {"claim all mails", function() return "MailGet", ids(MailMgr.GetInstance:GetNotReadMail(), "mId") end,
      function() return MailMgr.GetInstance:GetNotReadMail().Count == 0 end},
-    {"finish the task of a character", {"NpcFinishTask", 1, 1}, function() return NpcDataMgr.GetInstance:GetNpcDatas()[0].mTaskID == 0 end},
+    {"grant the wish of a character", {"NpcFinishTask", 1, 1},
+     function() return NpcDataMgr.GetInstance:GetNpcDatas()[0].mTaskID == 0 end},
     {"claim the daily sign-in", {"SignGet"}, function() return SignMgr.GetInstance.mGetDay > 0 end},
-    {"claim a task of the seven days", {"SevenGetReward", 11, 0}, function() return seven().mDailyTaskDict[11].mState == ETaskState.Finished end},
+    {"claim a task of the seven days", {"SevenGetReward", 11, 0},
+     function() return seven().mDailyTaskDict[11].mState == ETaskState.Finished end},
     {"claim the first prize of the seven days", {"SevenGetReward", 0, 1}, function() return seven().mMainStates[0] == 2 end},
     {"save a tutorial step", {"GuideStep", 2, 4}, function() return true end, hasNoVisibleResult = true},
     {"finish a tutorial", {"GuideFinish", 2}, function()
         if receivedEvents.GuideFinish then GuideDataMgr.GetInstance:HandleComplateGuide(2) end
         return not GuideDataMgr.GetInstance:CheckInCur(2)
     end},
-    {"request the portraits", {"PlayerHeadList"}, function() return receivedEvents.PlayerHeadList end},
+    {"request the pets", {"PlayerHeadList"}, function() return receivedEvents.PlayerHeadList end},
 
-    {"claim a missed sign-in", {"SignReGet"}, function() return SignMgr.GetInstance.mIsReGet > 0 end, first = {"advance 2 days", "disconnect"}},
+    {"claim a missed sign-in", {"SignReGet"}, function() return SignMgr.GetInstance.mIsReGet > 0 end,
+     first = {"advance 2 days", "disconnect"}},
 }
 
 local Scenarios = {}
@@ -143,38 +154,42 @@ end
 
 --- Checks that a new account has none of the progress of the first one.
 function Scenarios.checkNewAccount()
-    for _, step in ipairs(steps) do assert(step.hasNoVisibleResult or not step[3](), "already done on a new account: " .. step[1]) end
+    for _, step in ipairs(steps) do
+        assert(step.hasNoVisibleResult or not step[3](), "already done on a new account: " .. step[1])
+    end
 end
 
 -- All lists of the lobby: a name, the records, and their fields to print. Values that change with time are left out.
 local lobbyLists = {
     {"player", function() return {player()} end, "mUid mName mFortLv mFortExp mManaStone mManaAir mLuck mRelic mCurRoleId"},
     {"hero", function() return player():GetHeros() end, "mId mLv mExp mSkillId"},
-    {"worn", function() return hero(1):GetEquips() end, "mId mResId mQuality Level Star HeroId"},
+    {"equipment", function() return hero(1):GetEquips() end, "mId mResId mQuality Level Star HeroId"},
     {"dungeon", function() return player().mDungeonLst end, "mId mStatus CheckHaveReward"},
     {"item", function() return bag():GetGoodsData() end, "mId mResId mNum mQuality Level Star"},
     {"pill", function() return bag():GetCultDrugs(9) end, "mId mNum"},
     {"seed", function() return bag():GetMedicinesByType(60) end, "mId mNum"},
-    {"pills", function() return DrugRoleMgr.GetInstance.DrugRoleDic end, "mId HoleCountLv HoleEffectLv UseDrugHoleCount GetTotalBuff"},
+    {"pill slots", function() return DrugRoleMgr.GetInstance.DrugRoleDic end,
+     "mId HoleCountLv HoleEffectLv UseDrugHoleCount GetTotalBuff"},
     {"furnace", function() return {AlchemyMgr.GetInstance:GetFurnace(0), AlchemyMgr.GetInstance:GetFurnace(1)} end, "mId mLv"},
     {"plot", function() return FarmPlantMgr.GetInstance.mFramDic end, "mIndex mUnlock mId mTime mAutoPlant"},
     {"spring", function() return FarmPlantMgr.GetInstance.mFarmSkillDic end, "Type Lv"},
     {"relic", function() return {RelicMgr.GetInstance:GetRelic(11), RelicMgr.GetInstance:GetRelic(12)} end, "mId mLv CanUnlcok"},
     {"raffle", function() return {RaffleMgr.GetInstance} end, "mStepTime mStepStage mNormalCount mUpCount mUpTime"},
     {"suit", function() return RaffleMgr.GetInstance.mSuitRaffleLst end, "SuitID Count Time"},
-    {"bundle", function() return ShopMgr.GetInstance:GetGifts() end, "Id Num Time"},
-    {"entry", function() return ShopMgr.GetInstance:GetPays() end, "Id First Num Time"},
-    {"stall", function() return Game.StoreDataMgr.GetInstance.mStoreDict end, "mId mResidueTimes mTotalTimes mNextTimes"},
+    {"parcel", function() return ShopMgr.GetInstance:GetGifts() end, "Id Num Time"},
+    {"payment", function() return ShopMgr.GetInstance:GetPays() end, "Id First Num Time"},
+    {"store", function() return Game.StoreDataMgr.GetInstance.mStoreDict end, "mId mResidueTimes mTotalTimes mNextTimes"},
     {"goods", function() return Game.StoreDataMgr.GetInstance:GetStoreData(1).mItems end, "Id BuyCount"},
     {"mail", function() return MailMgr.GetInstance:GetMails() end, "mId mTitle mSender"},
     {"daily task", function() return TaskMgr.GetInstance:GetDailyTasks() end, "mId mState mProgress mConditionCount"},
     {"task", function() return TaskMgr.GetInstance:GetoneTimeTasks() end, "mId mState mProgress mConditionCount"},
-    {"common task", function() return {TaskMgr.GetInstance:GetSpecialTask(), seven():GetSpecialTask()} end, "mId mState mProgress"},
-    {"first days", function() return seven():GetDailyTasks() end, "mId mState mProgress mConditionCount"},
+    {"special task", function() return {TaskMgr.GetInstance:GetSpecialTask(), seven():GetSpecialTask()} end,
+     "mId mState mProgress"},
+    {"task of the seven days", function() return seven():GetDailyTasks() end, "mId mState mProgress mConditionCount"},
     {"mission", function() return MissionMgr.GetInstance:GetMissions() end, "mUid mTime"},
-    {"person", function() return NpcDataMgr.GetInstance:GetNpcDatas() end, "mId mTaskID mLocation"},
-    {"days", function() return {SignMgr.GetInstance} end, "mGetDay mDay mIsGet mIsReGet mEndTime"},
-    {"guide", function() return GuideDataMgr.GetInstance.mCurLst end, "mId"},
+    {"character", function() return NpcDataMgr.GetInstance:GetNpcDatas() end, "mId mTaskID mLocation"},
+    {"daily sign-in", function() return {SignMgr.GetInstance} end, "mGetDay mDay mIsGet mIsReGet mEndTime"},
+    {"tutorial", function() return GuideDataMgr.GetInstance.mCurLst end, "mId"},
 }
 
 function Scenarios.printLobby()
