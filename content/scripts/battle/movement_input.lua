@@ -7,9 +7,10 @@ local MovementInput = {}
 local Mouse = 0  -- touch id of the mouse
 local StickRadius = 48  -- maximum offset of the stick's knob, UI units
 local DeadZone = 24  -- the hero stops when the pointer is this close, UI units
+local StickMargin = 32  -- distance of the idle stick from the left and lower edge, UI units
 local touch, stick, knob, isWalking
 
-local function resetStick() stick:SetPlace(32, stick.parent.height - 208) end
+local function resetStick() stick:SetPlace(StickMargin, stick.parent.height - stick.height - StickMargin) end
 
 --- Returns the centre of the stick if the touch begins on it, otherwise nil.
 local function stickCenter(event)
@@ -68,7 +69,8 @@ end
 --- Moves the hero and the knob of the stick. Called every frame.
 function MovementInput.update()
     local x, y = direction()
-    knob:SetPlace(56 + x * StickRadius, 56 - y * StickRadius)
+    local middle = (stick.width - knob.width) / 2
+    knob:SetPlace(middle + x * StickRadius, middle - y * StickRadius)
     local units, wantsToWalk = UnitMgr.GetInstance, x * x + y * y > 0.01
     -- The player has followed the hint.
     if wantsToWalk and PausingWindows.isShowing "Hint" and Tutorial.isLastHint "hint_walk" then PausingWindows.close() end

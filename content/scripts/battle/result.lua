@@ -24,7 +24,7 @@ local function hasWon()
     return killed == total
 end
 
---- Returns the row of the next dungeon if this victory has unlocked it, otherwise nil.
+--- Returns the row of the next dungeon, or nil if there is none or the player has cleared it already.
 local function nextDungeon()
     local Cleared = 2
     local dungeons = List.map(PlayerDataMgr.GetInstance.mDungeonLst)
@@ -55,15 +55,15 @@ local function leave() game():EndGame() end
 --- Shows the buttons. After a defeat the player can try again; after a first battle only the lobby is offered, which
 --- continues the tutorial.
 local function showButtons(won)
-    local isOver = won or GuideDataMgr.GetInstance:CheckInBattle()
-    view:Fill{back = {visible = not isOver, text = Text.get "back"}}
+    local canRetry = not won and not GuideDataMgr.GetInstance:CheckInBattle()
+    view:Fill{back = {visible = canRetry, text = Text.get "back"}}
     view:GetChild("back").onClick:Add(leave)
     local map = game().mMap
-    Widgets.fillButton(view:GetChild "go", isOver and {text = Text.get(won and "take" or "back"), onClick = leave} or {
+    Widgets.fillButton(view:GetChild "go", canRetry and {
         text = Text.get "try_again", price = map.cost > 0 and {{id = Stamina, count = map.cost}} or nil, onClick = function()
             dungeonToRepeat = map.id
             leave()
-        end})
+        end} or {text = Text.get(won and "take" or "back"), onClick = leave})
 end
 
 local function open()
@@ -94,8 +94,8 @@ local function progressRows(reply)
     local level = List.map(reply.lv)[2]
     local needed = level and CityExpConfig.GetInstance:GetConfigItem(level)
     if level and (gained or 0) > 0 then
-        rows[1] = {icon = "glyph://🌅", name = Text.get("insight", Text.number(gained)), number = Text.get("account_level", level),
-                   part = needed and needed.exp > 0 and now / needed.exp or 1}
+        rows[1] = {icon = "glyph://🌅", name = Text.get("insight", Text.number(gained)),
+                   number = Text.get("account_level", level), part = needed and needed.exp > 0 and now / needed.exp or 1}
     end
     for _, task in ipairs(List.map(reply.tasks)) do
         local row, done = TaskConfig.GetInstance:GetConfigItem(task.id), List.map(task.current)[2] or 0

@@ -73,14 +73,11 @@ function Dialogs.confirm(question)
                {text = question.yes, onClick = question.onYes})
 end
 
---- Opens a form: {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, onYes, onNo}. `onYes(form, ...)`
+--- Opens a form: {icon, title, text, fields = {{prompt, text, maxLength}}, yes, onYes, onNo}. `onYes(form, ...)`
 --- receives the texts of the one or two fields. It must call `form.close()`, or `form.refuse(reason)` to let the player
 --- try again.
 function Dialogs.form(question)
-    local values = {
-        icon = question.icon, title = question.title, body = question.text or "",
-        yes = question.yes, no = {visible = question.no ~= false, text = question.no or nil},
-    }
+    local values = {icon = question.icon, title = question.title, body = question.text or "", yes = question.yes}
     for i = 1, 2 do values["field" .. i] = question.fields[i] and {label = question.fields[i]} or false end
     local window, view = Window.open("lobby/Form", values, {Escape = Window.clickAction "no"})
     local fields, yes = {view:GetChild("field1"), view:GetChild("field2")}, view:GetChild("yes")
@@ -115,7 +112,7 @@ function Dialogs.form(question)
     return form
 end
 
---- Opens a form for a name that other players see: {text, no, onYes, onNo}. Forbidden words are refused.
+--- Opens a form for a name that other players see: {text, onYes, onNo}. Forbidden words are refused.
 function Dialogs.nameForm(question)
     question.icon, question.title = "glyph://🍃", Text.get("nickname")
     question.fields = {{prompt = Text.get("your_name"), maxLength = 16}}

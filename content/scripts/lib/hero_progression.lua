@@ -31,7 +31,7 @@ local function levelUpAction(hero)
         reason = isLast and Text.get("highest")
             or short > 0 and Text.get("short", Text.number(short), Text.get("cultivation")),
     }
-    local function requestLevelUp(event) Server.request(event, {hero.mId, 1}, function() end) end
+    local function requestLevelUp(event) Server.request(event, {hero.mId, 1}) end
     if hero.mLv % LevelsPerTier == 0 then
         action.price = tierPillPrice(HeroProgression.tier(hero))
         action.onClick = function()

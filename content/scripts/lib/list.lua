@@ -1,7 +1,8 @@
 -- Converts lists and maps of the program to Lua sequences.
 local List = {}
 
---- Returns `transform(item, key)` for every item, without nil results. Without `transform` it copies the items.
+--- Returns `transform(item, key)` for every item, without nil results. Without `transform` it copies the items. The key of the
+--- first item is 0 in a list of the program and 1 in a Lua sequence.
 function List.map(items, transform)
     local mapped = {}
     for key, item in pairs(items or {}) do

@@ -15,7 +15,7 @@ local Cleared = 2  -- state of a dungeon
 local Health, Attack = 0, 1  -- attributes
 local Weapon = 6  -- equipment slot
 local Daily, OneTime, Missions = 1, 2, 3  -- tabs of the page `tasks`
--- Health and attack with which most players clear each dungeon soon; tools/balance/measure uses the same.
+-- Health and attack that a hero needs for each dungeon; tools/balance/measure uses the same.
 local requiredStats = {{300, 26}, {650, 45}, {1150, 80}, {1850, 135}, {2600, 195}, {3400, 250}}
 
 --- Returns the next dungeon, or nil when all are cleared. The training dungeon, which costs nothing, does not count.

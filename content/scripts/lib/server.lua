@@ -59,7 +59,7 @@ local function awaitReply(name, done, showError)
 end
 
 --- Raises a scene event and calls `done(reply)`, or `done(nil)` if no reply arrives in time. `showError(text)` shows why a
---- request failed; without it the player sees a toast.
+--- request failed; without it the player sees a toast. Both functions are optional.
 function Server.request(event, arguments, done, showError)
     SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments or {})
     -- After sending: a request that raised an error must not wait for a reply.

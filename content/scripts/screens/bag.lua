@@ -4,6 +4,7 @@ local List = require "lib.list"
 local Navigation = require "lib.navigation"
 local Page = require "lib.page"
 local Text = require "lib.text"
+local Heroes = require "screens.heroes"
 
 local Bag = Page:new{title = "bag", events = {"UpdateEquip"}}
 
@@ -15,8 +16,9 @@ function Bag:cells(tab)
     return List.map(GoodDataMgr.GetInstance:GetDataByType(tab - 1), Gear.itemCell)
 end
 
---- Item type to the page and tab where the item is used.
-local uses = {[52] = {"heroes", 5}, [54] = {"heroes", 5}, [55] = {"heroes", 5}, [56] = {"heroes", 1}, [60] = {"farm"}}
+-- Item type to the page and tab where the item is used.
+local pillTab = {"heroes", Heroes.PillTab}
+local uses = {[52] = pillTab, [54] = pillTab, [55] = pillTab, [56] = {"heroes"}, [60] = {"farm"}}
 
 function Bag:detail(cell)
     local detail = Gear.detail(cell)

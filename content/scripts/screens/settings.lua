@@ -88,7 +88,7 @@ local function choosePet(list)
                                      quality = head == player.mHeadId and 4 or 0})
         cell.onClick:Set(function()
             Window.close(window)
-            Server.sendMessage("PlayerHeadChange", {head = head, frame = player.mFrameId}, function() end)
+            Server.sendMessage("PlayerHeadChange", {head = head, frame = player.mFrameId})
         end)
     end)
     window.onClickOutside:Add(function() Window.close(window) end)
@@ -97,7 +97,7 @@ end
 local function delete()
     Dialogs.confirm{icon = "glyph://🍂", title = Text.get("delete_question"), text = Text.get("delete_result"),
                     yes = Text.get("delete"), no = Text.get("keep"),
-                    onYes = function() Server.request("CDeleteUser", {}, function() end) end}
+                    onYes = function() Server.request("CDeleteUser") end}
 end
 
 local function signOut()

@@ -25,7 +25,7 @@ end
 
 function Shop:onOpen(tab)
     Page.onOpen(self, tab)
-    Server.sendMessage("PowerShopInfo", {}, function() end)
+    Server.sendMessage("PowerShopInfo", {})
     Server.onMessage("PayActivityUpdate", function()
         if self.ui then self:requestOffers() end
     end)
@@ -99,13 +99,13 @@ end
 local function watch(id)
     local Watched = 1
     AdsMgr.GetInstance:ShowRewardVideo(function(result)
-        if result == Watched then Server.request("PowerBuy", {id}, function() end) end
+        if result == Watched then Server.request("PowerBuy", {id}) end
     end)
 end
 
 function Shop:supplyRows()
     local player = PlayerDataMgr.GetInstance
-    local function bought() Server.sendMessage("PowerShopInfo", {}, function() end) end
+    local function bought() Server.sendMessage("PowerShopInfo", {}) end
     local rows = List.map(PowerConfig.GetInstance.mCfgDict, function(row)
         local isAdvert = row.type == 1
         if isAdvert and AdsMgr.GetInstance.appKey == "" then return end  -- advertising is disabled

@@ -14,7 +14,7 @@ local NormalTab, ChosenPrizeTab, StepTab = 1, 2, 3  -- tabs; the following ones 
 
 function Wishes:onOpen(tab)
     Page.onOpen(self, tab)
-    Server.request("CRaffleShowJoin", {}, function() end)  -- subscribes to the latest prizes of all players
+    Server.request("CRaffleShowJoin")  -- subscribes to the latest prizes of all players
 end
 
 function Wishes:onClose() SceneMgr.GetInstance:SendMsg(ESceneEvent.CRaffleShowExit, {}) end
