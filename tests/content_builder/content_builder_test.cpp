@@ -26,7 +26,8 @@ class ContentBuilderTest : public GameTest {
             {"templates/a.json", "{}"},
             {"templates/b.json", "{}"},
             {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好", "tw": "你好"}})"},
-            {"ui/a.json", R"({"id": "a", "components": {"A": {"children": [{"id": "t", "name": "t", "fields": {"text": "hello"}}]}}})"},
+            {"ui/a.json", R"({"id": "a", "components": {"A": {"children": [
+                                 {"id": "t", "name": "t", "fields": {"text": "hello"}}]}}})"},
             {"tables/A.txt", "id\n"},
             {"scripts/logic/main.lua", "return 1"},
         };
@@ -47,10 +48,10 @@ class ContentBuilderTest : public GameTest {
     /// folder.
     std::string run(const std::string& content, int changes = 1 << 30) {
         BuildSettings::get().load(path("settings.json"), true);
-        Process program({"/bin/sh", "-c", "exec \"$@\" 2>&1", "sh", "env",
-                         "LD_PRELOAD=" + std::filesystem::relative(pathBesideProgram("libkill_on_write.so")).string(), "KILL_FOLDER=" + path("out"),
-                         "KILL_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=verify_asan_link_order=0", pathBesideProgram("content_builder"),
-                         content, path("out"), path("settings.json")});
+        const std::string library = std::filesystem::relative(pathBesideProgram("libkill_on_write.so"));
+        Process program({"/bin/sh", "-c", "exec \"$@\" 2>&1", "sh", "env", "LD_PRELOAD=" + library, "KILL_FOLDER=" + path("out"),
+                         "KILL_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=verify_asan_link_order=0",
+                         pathBesideProgram("content_builder"), content, path("out"), path("settings.json")});
         std::string output;
         for (std::string line; !(line = program.readLine()).empty();) output += line + "\n";
         return output;
@@ -92,8 +93,11 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
         {"bundles.json", R"({"a": {"files": ["templates/a.json"], "needs": ["a"]}})", "a depends on itself"},
         {"bundles.json", R"({"a": {"installed": {"x.flac": "/none.flac"}}})", "/none.flac is missing"},
         {"templates/a.json", "{\"name\": }", "templates/a.json"},
-        {"templates/a.json", R"({"name": "a", "components": [{"class": "BoxFigur"}]})", "templates/a.json: /a: there is no component \"BoxFigur\""},
-        {"templates/a.json", R"({"name": "a", "components": [{"class": "SphereCollider", "fields": {"radus": 1}}]})", "no field radus"},
+        {"templates/a.json", R"({"name": "a", "components": [{"class": "BoxFigur"}]})",
+         "templates/a.json: /a: there is no component \"BoxFigur\""},
+        {"templates/a.json", R"({"name": "a", "components": [{"class": "SphereCollider", "fields": {"radus": 1}}]})",
+         "no field radus"},
+        {"templates/a.json", R"({"children": [{"template": "templates/a.json"}]})", "template inheritance has a cycle"},
         {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好"}})", "\"hello\" has no tw"},
         {"templates/a.json", R"({"components": [{"class": "Sparks", "fields": {"count": 1000000000}}]})",
          "templates/a.json/components/0/fields: count is 1000000000, but must be from 0 to 1000"},
@@ -111,8 +115,16 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
     EXPECT_THAT(errors(), IsEmpty());
 }
 
+TEST_F(ContentBuilderTest, AcceptsDeeplyNestedChildren) {
+    std::string tree = R"({"template": "templates/b.json"})";
+    for (int level = 0; level < 20; ++level) tree = "{\"children\": [" + tree + "]}";
+    change("templates/a.json", tree);
+    EXPECT_THAT(errors(), IsEmpty());
+}
+
 TEST_F(ContentBuilderTest, RepeatsErrorsUntilTheyAreFixed) {
-    const std::string game = path("game"), monster = game + "/templates/monsters/wisp.json", script = game + "/scripts/screens/bag.lua";
+    const std::string game = path("game");
+    const std::string monster = game + "/templates/monsters/wisp.json", script = game + "/scripts/screens/bag.lua";
     std::filesystem::copy("content", game, std::filesystem::copy_options::recursive);
     const auto isFine = [&] { return ContentBuildStamp(game, path("out"), path("settings.json")).isUpToDate(); };
     EXPECT_THAT(run(game), AllOf(HasSubstr("built res/monsters.ab\n"), Not(HasSubstr(": "))));
@@ -124,7 +136,8 @@ TEST_F(ContentBuilderTest, RepeatsErrorsUntilTheyAreFixed) {
     writeFile(monster, "{");
     writeFile(script, "x = = 1");
     for (int start = 0; start < 2; ++start) {
-        EXPECT_THAT(run(game), AllOf(HasSubstr("templates/monsters/wisp.json: parse error"), HasSubstr("bag.lua:1: unexpected symbol")));
+        EXPECT_THAT(run(game), AllOf(HasSubstr("templates/monsters/wisp.json: parse error"),
+                                     HasSubstr("bag.lua:1: unexpected symbol")));
         EXPECT_FALSE(isFine());
     }
     std::filesystem::rename(path("monster"), monster);  // the restored files keep their old modification times

@@ -31,6 +31,7 @@ Value mergeComponents(const Value& base, const Value& overrides) {
     return merged;
 }
 
+/// Resolves the inheritance of a tree and its children. `depth` is the number of templates that led to this tree.
 Value compose(const Value& tree, const std::string& file, const Read& read, int depth) {
     constexpr int MaxDepth = 16;
     if (depth > MaxDepth) throw FormatError(file + ": template inheritance has a cycle");
@@ -43,7 +44,7 @@ Value compose(const Value& tree, const std::string& file, const Read& read, int 
             member = mergeComponents(member, value);
         } else if (key == "children" || key == "objects") {
             const auto all = std::make_shared<Args>(listOf(member));
-            for (const Value& child : listOf(value)) all->push_back(compose(child, file, read, depth + 1));
+            for (const Value& child : listOf(value)) all->push_back(compose(child, file, read, depth));
             member = all;
         } else {
             member = merge(member, value);
