@@ -28,8 +28,9 @@ local function runTestCommand(command) request(Server.sendMessage, "TestAdd", {c
 
 -- ------------------------------------------------------------------ dangers
 
---- Returns whether a position is in the area of a telegraph. The name of its object has the area: "warn circle 24" is 2.4 m wide,
---- "warn lane 14 9" 1.4 m wide and 9 m long, "warn cone 50 7" 50 degrees wide and 7 m long, "warn ring 50" is safe in the middle.
+--- Returns whether a position is in the area of a telegraph. The name of its object has the area: "warn circle 24" has a radius
+--- of 2.4 m, "warn ring 50" one of 5 m and a safe middle; "warn lane 14 9" is 1.4 m wide and 9 m long, "warn cone 50 7"
+--- 50 degrees wide and 7 m long.
 local function isInTelegraph(telegraph, x, z)
     local Margin = 0.5
     x, z = x - telegraph.x, z - telegraph.z
@@ -107,7 +108,7 @@ end
 --- experience.
 local function bestPickup(at, crowd)
     local Experience = 1                 -- type of pickup
-    local LootBonus, Crowded = 8, 1.5  -- m that loot is worth, and that each monster beside a pickup costs
+    local LootBonus, Crowded = 8, 1.5    -- m that loot is worth, and that each monster beside a pickup costs
     local best, least
     for _, item in pairs(map().mItemDict) do
         local place = item.Center
@@ -130,9 +131,9 @@ local function observe(hero)
     addTelegraphs(seen.telegraphs, map().mEffect)
     for _, monster in pairs(units().mMonsterLst) do
         local place = monster.Pos
-        local distance = (place.x - at.x) ^ 2 + (place.z - at.z) ^ 2
-        if distance < 225 then addTelegraphs(seen.telegraphs, monster:GetEffectPoint(1)) end  -- those that move with it
-        if distance < 64 and not monster.Die and not monster.mCfg.pot then
+        local distance = math.sqrt((place.x - at.x) ^ 2 + (place.z - at.z) ^ 2)
+        if distance < 15 then addTelegraphs(seen.telegraphs, monster:GetEffectPoint(1)) end  -- those that move with it
+        if distance < 8 and not monster.Die and not monster.mCfg.pot then
             seen.near[#seen.near + 1] = {x = place.x, z = place.z, isBoss = monster.IsBoss, unit = monster}
         end
     end
@@ -171,7 +172,7 @@ end
 local blocked = {}  -- the last position, and the direction in which the hero tries to get around an obstacle
 local function chooseMovement(hero)
     local seen, at, speed = observe(hero)
-    local best, least, worst = {0, 0}, nil, 0
+    local best, least, standing = {0, 0}, nil, 0  -- the best direction, its cost, and the cost of standing still
     for i = 0, Directions do
         local angle = i / Directions * 2 * math.pi
         local dx, dz = math.sin(angle), math.cos(angle)
@@ -187,7 +188,7 @@ local function chooseMovement(hero)
             cost = cost + 1.5 * math.sqrt((seen.goal.x - x) ^ 2 + (seen.goal.z - z) ^ 2)
         end
         if blocked.time and game().mTime < blocked.time + 1.5 then cost = cost - 3 * (dx * blocked.x + dz * blocked.z) end
-        if i == Directions then worst = cost end
+        if i == Directions then standing = cost end
         if not least or cost < least then best, least = {dx, dz}, cost end
     end
     UI.Root.steered = best
@@ -198,7 +199,7 @@ local function chooseMovement(hero)
         blocked = {time = game().mTime, x = math.sin(angle), z = math.cos(angle)}
     end
     blocked.at = at
-    if worst > 25 and least < worst / 2 and hero.mDashSkill and hero.mDashSkill:CheckCanUse() then hero:UseDashSkill() end
+    if standing > 25 and least < standing / 2 and hero.mDashSkill and hero.mDashSkill:CheckCanUse() then hero:UseDashSkill() end
     return seen
 end
 
@@ -225,7 +226,7 @@ local function rateSkill(row)
 end
 
 local windowHandlers = {
-    Hint = PausingWindows.close,
+    Hint = function() PausingWindows.close() end,
     Choice = function()
         local best, cards = 1, window:GetChild "cards"
         if window:GetChild("keep").visible then return window:GetChild("keep"):Click() end
@@ -246,7 +247,7 @@ local windowHandlers = {
 local function attributeDamage(seen, harm, lost)
     local nearest, least
     for _, monster in ipairs(seen.near) do
-        local distance = (monster.x - seen.at.x) ^ 2 + (monster.z - seen.at.z) ^ 2
+        local distance = (monster.x - seen.at.x) ^ 2 + (monster.z - seen.at.z) ^ 2  -- squared
         if next(List.map(monster.unit.mSkillLst)) then distance = distance - 30 end
         if not least or distance < least then nearest, least = monster.unit, distance end
     end
@@ -274,6 +275,7 @@ local function playRun(limit)
     runTestCommand(Stamina .. " 20")
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})
     while not GameMgr.GetInstance or not units().Major or not game().mMap or game().mTime == 0 do coroutine.yield() end
+    blocked = {}
     local hero, nextDecision, harm, deaths, crowd, fights = units().Major, 0, {}, 0, 0, {}
     local lastContact, longestIdle = game().mTime, 0  -- when a monster was near last, and the longest time without one, s
     local firstMinute = {idle = 0}
@@ -361,7 +363,8 @@ end
 --- Returns the damage of a skill per second, as a multiple of the hero's attack: against a crowd, or against a single boss.
 --- Neither the monsters nor the hero can die.
 local function measureSkill(hero, skill, isBoss)
-    local Time, Attack, Endless, Crowd, Boss = 60, 1000, 1 << 40, 14, 343
+    local Time, Attack, Endless = 60, 1000, 1 << 40
+    local monsterId, count = isBoss and 343 or 302, isBoss and 1 or 14  -- a boss, or 14 moss imps
     for _, monster in ipairs(List.map(units().mMonsterLst)) do units():RemoveEventMonster(monster) end
     for _, old in ipairs(SkillInfo.equipped()) do hero:RemoveSkill(old.id) end
     hero.mData.mBaseAttack, hero.mData.mAttack = Attack, Attack
@@ -376,7 +379,7 @@ local function measureSkill(hero, skill, isBoss)
             nextDecision = game().mTime + DecisionInterval
             hero.Invincilbe = true
             local monsters = List.map(units().mMonsterLst)
-            for _ = #monsters + 1, isBoss and 1 or Crowd do units():AddMonsters(isBoss and Boss or 302, 1) end
+            for _ = #monsters + 1, count do units():AddMonsters(monsterId, 1) end
             for _, monster in ipairs(monsters) do
                 if monster.mData then monster.mData.mMaxHp, monster.mData.mHp = Endless, Endless end
             end
@@ -391,7 +394,7 @@ end
 local function measureSkills()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})
     while not GameMgr.GetInstance or not units().Major or game().mTime == 0 do coroutine.yield() end
-    units():WaitBornMonsters(1000000)
+    units():WaitBornMonsters(1000000)  -- seconds: the dungeon's own monsters never come
     local school = units().Major.mCfg.schtype
     local ids = List.map(SkillConfig.GetInstance.mCfgDict, function(row)
         return SkillInfo.isActive(row) and row.sect == school and row.id or nil
@@ -399,7 +402,8 @@ local function measureSkills()
     table.sort(ids)
     for _, id in ipairs(ids) do
         local crowd, boss = measureSkill(units().Major, id, false), measureSkill(units().Major, id, true)
-        print(("run|%d|%.2f|%.2f|%.2f|%s"):format(id, crowd, boss, 0.8 * crowd / 3.2 + 0.2 * boss, SkillInfo.name(id)))
+        local mean = 0.8 * crowd / 3.2 + 0.2 * boss  -- divided, because a skill hits several monsters of a crowd at a time
+        print(("run|%d|%.2f|%.2f|%.2f|%s"):format(id, crowd, boss, mean, SkillInfo.name(id)))
     end
 end
 
@@ -445,7 +449,7 @@ end
 local function measureCasts()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})
     while not GameMgr.GetInstance or not units().Major or game().mTime == 0 do coroutine.yield() end
-    units():WaitBornMonsters(1000000)
+    units():WaitBornMonsters(1000000)  -- seconds: the dungeon's own monsters never come
     local hero = units().Major
     for _, skill in ipairs(SkillInfo.equipped()) do hero:RemoveSkill(skill.id) end
     local ids = {}
