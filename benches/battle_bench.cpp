@@ -1,5 +1,5 @@
-// Measures a crowded battle: 1,000 monsters, each with a behaviour tree and a damaging buff, chase a hero who keeps
-// moving, while 300 lasting areas and 200 flying swords hit them. A frame lasts 1/60 s.
+// Measures frames of battles and parts of them, above all of a crowded battle: 1,000 monsters, each with a behaviour tree and
+// a damaging buff, chase a hero who keeps moving, while 300 lasting damage areas and 200 flying swords hit them.
 #include <atomic>
 #include <map>
 
@@ -10,12 +10,12 @@
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "benchmark.h"
-#include "content_builder/template_composer.h"
 #include "content_builder/table_validator.h"
+#include "content_builder/template_composer.h"
 #include "platform/files/storage.h"
 #include "platform/scene/nav_mesh.h"
 
-static std::atomic<int64_t> sAllocations = 0;
+static std::atomic<int64_t> sAllocations = 0;  // counted by operator new
 void* operator new(size_t size) {
     ++sAllocations;
     if (void* memory = std::malloc(size)) return memory;
@@ -25,7 +25,7 @@ void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
-constexpr float Frame = 1 / 60.0f;
+constexpr float Frame = 1 / 60.0f;  // seconds of game time
 struct BattleSize {
     int monsters = 0, areas = 0, swords = 0;
     float interval = 0.25f;  // seconds between two hits of an area; 0: hits every frame
@@ -36,7 +36,9 @@ struct FrameCost {
     double seconds, hits, allocations = 0;
 };
 
+/// A battle that keeps its size: each frame replaces killed monsters, expired areas and swords.
 struct Battle {
+    static constexpr int32_t AreaId = 1, SwordId = 2, ClawId = 3;  // bullets
     Loop loop;
     BattleFixture fixture{std::filesystem::temp_directory_path() / "battle_bench"};
     LogicHero* hero = nullptr;
@@ -44,44 +46,54 @@ struct Battle {
 
     explicit Battle(BattleSize wanted = {}) : size(wanted) {
         gameRandom().seed(1);
-        fixture.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "2"}, {"delay", "0.3"}, {"time", "1"}, {"interval", "0.1"},
-                                       {"times", "1"}, {"bullet", "[3]"}, {"attackDis", "1.5"}});
-        fixture.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "3000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
-                                  {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
-        fixture.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"damagemult", "0.1"}, {"radius", "1.5"}, {"time", "3"},
-                                 {"interval", std::to_string(size.interval)}, {"effectId", "1"}, {"hiteffect", "1"}});
-        fixture.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"damagemult", "0.1"}, {"pierce", "1000"}, {"time", "3"}, {"speed", "8"}, {"hiteffect", "1"},
-                                 {"modelId", "11"}});
-        fixture.row<BulletConfig>({{"id", "3"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
+        fixture.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "2"},
+                                         {"delay", "0.3"}, {"time", "1"}, {"interval", "0.1"}, {"times", "1"},
+                                         {"bullet", "[3]"}, {"attackDis", "1.5"}});
+        fixture.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "3000"}, {"radius", "0.4"}, {"speed", "2000"},
+                                    {"atk", "1"}, {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
+        bullet(AreaId, EBulletType::LongTimeRound, {{"damagemult", "0.1"}, {"radius", "1.5"}, {"time", "3"}, {"effectId", "1"},
+                                                    {"hiteffect", "1"}, {"interval", std::to_string(size.interval)}});
+        bullet(SwordId, EBulletType::MoveLine, {{"damagemult", "0.1"}, {"pierce", "1000"}, {"time", "3"}, {"speed", "8"},
+                                                {"hiteffect", "1"}, {"modelId", "11"}});
+        bullet(ClawId, EBulletType::Round, {{"damagemult", "1"}, {"radius", "1"}});
         fixture.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
         PoolMgr::GetInstance().PreLoadPrefab(10, 2000);  // the most that are visible at a time
-        fixture.row<BuffConfig>({{"id", "1"}, {"type", "8"}, {"loop", "1"}, {"interval", "0.5"}, {"propertyvalue", "2"}});
+        fixture.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffHpHit)}, {"loop", "1"}, {"interval", "0.5"},
+                                 {"propertyvalue", "2"}});
         hero = &fixture.hero(1 << 30);
         // The skills of the hero: flying swords, a ring of swords, a formation and ice shards.
-        fixture.row<BulletConfig>({{"id", "11"}, {"type", "1"}, {"damagemult", "1"}, {"delay", "0.4"}, {"radius", "3"}, {"time", "5"},
-                                 {"speed", "12"}, {"modelId", "11"}});
-        fixture.row<BulletConfig>({{"id", "12"}, {"type", "4"}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
-        fixture.row<BulletConfig>({{"id", "13"}, {"type", "5"}, {"damagemult", "0.2"}, {"radius", "4"}});
-        fixture.row<BulletConfig>({{"id", "14"}, {"type", "55"}, {"damagemult", "1"}, {"time", "1"}, {"speed", "15"}, {"modelId", "11"}});
-        skill("1", "4", "11", "8", "0.1");
-        skill("2", "2", "12", "3", "0.1");
-        skill("3", "3", "13", "1", "0.25");
-        skill("4", "31", "14", "6", "0.2");
+        bullet(11, EBulletType::BulletFeiJian, {{"damagemult", "1"}, {"delay", "0.4"}, {"radius", "3"}, {"time", "5"},
+                                                {"speed", "12"}, {"modelId", "11"}});
+        bullet(12, EBulletType::HuShenJianQi, {{"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
+        bullet(13, EBulletType::QianHuanJianZhen, {{"damagemult", "0.2"}, {"radius", "4"}});
+        bullet(14, EBulletType::Bullet_HanYingBingXian, {{"damagemult", "1"}, {"time", "1"}, {"speed", "15"}, {"modelId", "11"}});
+        addSkill("1", EHeroSkillType::FeiJianShu, "[11]", "8", "0.1");
+        addSkill("2", EHeroSkillType::SkillHuShenJianQi, "[12]", "3", "0.1");
+        addSkill("3", EHeroSkillType::QianHuanJianZheng, "[13]", "1", "0.25");
+        addSkill("4", EHeroSkillType::HanYingBingXian, "[14]", "6", "0.2");
     }
-    void skill(const char* id, const char* type, const std::string& bullet, const char* times, const char* interval) {
-        fixture.row<PositiveSkillConfig>({{"id", id}, {"type", type}, {"cd", "3"}, {"interval", interval}, {"time", "2.5"}, {"radius", "8"},
-                                        {"targetradius", "6"}, {"times", times}, {"angle", "20"}, {"bullets", "[" + bullet + "]"}});
+    void bullet(int32_t id, EBulletType type, BattleFixture::Cells cells) {
+        cells.insert(cells.end(), {{"id", std::to_string(id)}, {"type", typeId(type)}});
+        fixture.row<BulletConfig>(cells);
+    }
+    void addSkill(const char* id, EHeroSkillType type, const char* bullets, const char* times, const char* interval) {
+        fixture.row<PositiveSkillConfig>({{"id", id}, {"type", typeId(type)}, {"cd", "3"}, {"interval", interval},
+                                          {"time", "2.5"}, {"radius", "8"}, {"targetradius", "6"}, {"times", times},
+                                          {"angle", "20"}, {"bullets", bullets}});
         fixture.row<SkillConfig>({{"id", id}});
         hero->AddSkill(std::stoi(id));
     }
-    Vec3 randomPositionNearHero(float least, float most) const { return hero->Pos() + randomDirection() * (least + Utils::Range(most - least)); }
+    Vec3 randomPositionNearHero(float least, float most) const {
+        return hero->Pos() + randomDirection() * (least + Utils::Range(most - least));
+    }
 
     void frame() {
         while (static_cast<int>(UnitMgr::GetInstance().mMonsterLst.size()) < size.monsters)
             fixture.monster(1, randomPositionNearHero(8, 30)).AddBuff(1);
         const AttackStats shot{EUnitType::Hero, EAttackType::Sword, 100, 20, 2};
-        for (int i = count(1); i < size.areas; ++i) fire(shot, 1, {.pos = randomPositionNearHero(0, 12)});
-        for (int i = count(2); i < size.swords; ++i) fire(shot, 2, {.pos = randomPositionNearHero(0, 5), .dir = randomDirection()});
+        for (int i = count(AreaId); i < size.areas; ++i) fire(shot, AreaId, {.pos = randomPositionNearHero(0, 12)});
+        for (int i = count(SwordId); i < size.swords; ++i)
+            fire(shot, SwordId, {.pos = randomPositionNearHero(0, 5), .dir = randomDirection()});
         const float time = static_cast<float>(loop.time().now) * 0.3f;
         hero->OpMove(std::cos(time), std::sin(time));
         loop.runFrame(Frame);
@@ -115,13 +127,14 @@ FrameCost battle(const BattleSize& size) {
     return averageFrame(counter->hits, [&] { battle.frame(); });
 }
 
-/// The same movement and hits as a plain loop over a grid, without the game's architecture: the least that a battle of
-/// this size costs.
+/// Baseline: the same movement and hits as plain loops over a grid, without the game's architecture. A battle of this size cannot
+/// cost less.
 class BaselineBattle {
    public:
     explicit BaselineBattle(const BattleSize& size) : mInterval(size.interval) {
         gameRandom().seed(1);
-        for (int i = 0; i < size.monsters; ++i) mMonsters.push_back({randomDirection() * 20, randomDirection() * Utils::Range(Crowded), 3000});
+        for (int i = 0; i < size.monsters; ++i)
+            mMonsters.push_back({randomDirection() * 20, randomDirection() * Utils::Range(CrowdRadius), 3000});
         mAreas.resize(size_t(size.areas));
         mSwords.resize(size_t(size.swords));
     }
@@ -153,9 +166,9 @@ class BaselineBattle {
 
    private:
     static constexpr int Cells = 64;  // cells of 1.5 m in each direction, centred on the hero
-    static constexpr float CellSize = 1.5f, Body = 0.4f, Crowded = 20;
+    static constexpr float CellSize = 1.5f, Body = 0.4f, CrowdRadius = 20;
     struct Monster {
-        Vec3 pos, spot;
+        Vec3 pos, spot;  // spot: the place to which the monster walks, relative to the hero
         int32_t hp;
     };
     struct Area {
@@ -212,7 +225,8 @@ const FrameCost& cachedCost(FrameCost (*measure)(const BattleSize&), const Battl
 /// Returns the time of a frame in which the hero walks among `count` pickups.
 double pickupsFrame(int count) {
     Battle battle;
-    battle.fixture.model(40, R"({"name": "drop", "components": [{"class": "PropAnimItem"}], "children": [{"name": "thing", "components": [{"class": "BoxFigure"}]}]})");
+    battle.fixture.model(40, R"({"name": "drop", "components": [{"class": "PropAnimItem"}],
+                                 "children": [{"name": "thing", "components": [{"class": "BoxFigure"}]}]})");
     battle.fixture.row<MapPropConfig>({{"id", "1"}, {"poolType", "2"}, {"modelId", "40"}, {"radius", "30"}});
     for (int i = 0; i < count; ++i) MapMgr::GetInstance().addProps(battle.hero->Pos(), 1, false);
     for (int i = 0; i < 100; ++i) battle.frame();
@@ -239,8 +253,8 @@ double buildNavMesh() {
 /// 0.3 s of game time, so a frame ticks one in 18.
 double bossTreesUpdate() {
     Battle battle;
-    battle.fixture.row<MonsterConfig>({{"id", "2"}, {"modelId", "2"}, {"hp", "1000000000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
-                                     {"skills", "[1,1,1,1,1]"}});
+    battle.fixture.row<MonsterConfig>({{"id", "2"}, {"modelId", "2"}, {"hp", "1000000000"}, {"radius", "0.4"}, {"speed", "2000"},
+                                       {"atk", "1"}, {"skills", "[1,1,1,1,1]"}});
     std::vector<BTTree*> trees;
     for (int i = 0; i < 1000; ++i) {
         trees.push_back(BTPoolMgr::GetInstance().Spawn(29));
@@ -269,7 +283,9 @@ struct SampleGame {
         std::map<std::string, std::string> texts;
         for (const auto& [name, text] : expandEffectList(*readFile("content/" + effects + "list.json"), "list.json"))
             texts[effects + name + ".json"] = text;
-        const auto read = [&](const std::string& file) { return texts.contains(file) ? texts[file] : readFile("content/" + file).value(); };
+        const auto read = [&](const std::string& file) {
+            return texts.contains(file) ? texts[file] : readFile("content/" + file).value();
+        };
         const std::filesystem::path package = device().packagedFolder + "Resources";
         using enum std::filesystem::copy_options;
         std::filesystem::copy("content/motions", package / "motions", recursive | overwrite_existing);
@@ -286,18 +302,19 @@ struct SampleGame {
     }
 };
 
-/// Returns the time of a frame in which a hero with all active and passive skills of a school fights 300 monsters of
-/// the last dungeon, which cannot be killed.
+/// Returns the time of a frame in which a hero with all skills of a school and their upgrades fights 300 monsters of the last
+/// dungeon, which cannot be killed.
 double allSkillsFrame(int32_t school) {
     Battle battle;
     battle.hero->Release();
     const SampleGame game;
     battle.hero = &battle.fixture.hero(1 << 30, school - 1);
-    for (const auto row : SkillConfig::GetInstance().rows())
+    for (const auto row : SkillConfig::GetInstance().rows())  // 201 is a skill of school 2, 2011 its first upgrade
         if (const int32_t skill = row->id > 999 ? row->id / 10 : row->id; skill > school * 100 && skill <= school * 100 + 12)
             for (int32_t i = 0; i < std::max(row->passive ? row->times : 1, 1); ++i) battle.hero->AddSkill(row->id);
     for (size_t i = 0; i < 300; ++i) {
-        UnitData& data = *battle.fixture.monster(std::array{605, 606, 607, 609}[i % 4], battle.randomPositionNearHero(4, 15)).mData;
+        constexpr std::array Monsters{605, 606, 607, 609};
+        UnitData& data = *battle.fixture.monster(Monsters[i % Monsters.size()], battle.randomPositionNearHero(4, 15)).mData;
         data.mHp = data.mMaxHp = 1ll << 40;
     }
     return averageFrame(0, [&] { battle.loop.runFrame(Frame); }).seconds;
@@ -310,7 +327,8 @@ double crowdUpdate(int monsters) {
     std::vector<AgentState> walkers;
     for (const LogicMonster* monster : UnitMgr::GetInstance().mMonsterLst) {
         const Vec3 pos = monster->Pos(), way = directionTo(pos, battle.hero->Pos()) * 2;
-        walkers.push_back({.position = {pos.x, pos.z}, .preferredVelocity = {way.x, way.z}, .radius = 0.4f, .maxSpeed = 6, .id = monster->mUid});
+        walkers.push_back({.position = {pos.x, pos.z}, .preferredVelocity = {way.x, way.z}, .radius = 0.4f, .maxSpeed = 6,
+                           .id = monster->mUid});
     }
     Avoidance avoidance;
     return secondsPerCall([&] {
@@ -319,25 +337,29 @@ double crowdUpdate(int monsters) {
     });
 }
 
-Benchmark frameOf(const char* what, const BattleSize& size, Limit most = {}) {
-    return {what, [=] { return cachedCost(battle, size).seconds; }, "bare loop", [=] { return cachedCost(measureBaseline, size).seconds; }, most};
+/// Compares a frame of a battle of this size with one of the baseline.
+Benchmark frameOf(const char* name, const BattleSize& size, Limit limit = {}) {
+    return {name, [=] { return cachedCost(battle, size).seconds; },
+            "plain loops", [=] { return cachedCost(measureBaseline, size).seconds; }, limit};
 }
 const BattleSize Crowded{1000, 300, 200};
 const BenchmarkGroup rows({
-    frameOf("battle, 1,000 monsters, 300 areas, 200 swords", Crowded, ms(0.7)),
-    {"  hits per frame", [] { return cachedCost(battle, Crowded).hits; }, "bare loop", [] { return cachedCost(measureBaseline, Crowded).hits; }, {}, ""},
-    {"  allocations per frame", [] { return cachedCost(battle, Crowded).allocations; }, "", {}, {1}, ""},
-    frameOf("battle, 1,000 monsters, 300 areas that hit every frame, 200 swords", {1000, 300, 200, 0}),
-    frameOf("battle, 1,000 monsters, 300 areas", {1000, 300}),
-    frameOf("battle, 1,000 monsters, 200 swords", {1000, 0, 200}),
-    frameOf("battle, 1,000 monsters", {1000}),
-    frameOf("battle, 100 monsters, 30 areas, 20 swords", {100, 30, 20}),
-    {"battle, 2,000 pickups", [] { return pickupsFrame(2000); }, "no pickups", [] { return pickupsFrame(0); }},
-    {"battle, 300 monsters, sword hero with all skills", [] { return allSkillsFrame(2); }, "", {}, ms(3)},
-    {"battle, 300 monsters, thunder hero with all skills", [] { return allSkillsFrame(3); }, "", {}, ms(3)},
-    {"battle, 300 monsters, ice hero with all skills", [] { return allSkillsFrame(4); }, "", {}, ms(3)},
-    {"battle, 1,000 boss behaviour trees", bossTreesUpdate, "", {}, ms(0.1)},
-    {"battle, crowd avoidance for 1,000 monsters (own thread)", [] { return crowdUpdate(1000); }, "100 monsters", [] { return crowdUpdate(100); }},
-    {"battle, building a nav mesh", buildNavMesh, "", {}, ms(500)},
+    frameOf("battle frame, 1,000 monsters, 300 damage areas, 200 flying swords", Crowded, ms(0.7)),
+    {"  the same battle, hits in a frame", [] { return cachedCost(battle, Crowded).hits; },
+     "plain loops", [] { return cachedCost(measureBaseline, Crowded).hits; }, {}, ""},
+    {"  the same battle, memory allocations in a frame", [] { return cachedCost(battle, Crowded).allocations; }, "", {}, {1}, ""},
+    frameOf("battle frame, 1,000 monsters, 300 areas with 60 hits/s, 200 swords", {1000, 300, 200, 0}),
+    frameOf("battle frame, 1,000 monsters, 300 areas", {1000, 300}),
+    frameOf("battle frame, 1,000 monsters, 200 swords", {1000, 0, 200}),
+    frameOf("battle frame, 1,000 monsters", {1000}),
+    frameOf("battle frame, 100 monsters, 30 areas, 20 swords", {100, 30, 20}),
+    {"battle frame, 2,000 pickups", [] { return pickupsFrame(2000); }, "no pickups", [] { return pickupsFrame(0); }},
+    {"battle frame, 300 monsters, sword hero with all skills", [] { return allSkillsFrame(2); }, "", {}, ms(3)},
+    {"battle frame, 300 monsters, thunder hero with all skills", [] { return allSkillsFrame(3); }, "", {}, ms(3)},
+    {"battle frame, 300 monsters, ice hero with all skills", [] { return allSkillsFrame(4); }, "", {}, ms(3)},
+    {"battle frame, only the behaviour trees of 1,000 bosses", bossTreesUpdate, "", {}, ms(0.1)},
+    {"battle, one update of crowd avoidance for 1,000 monsters", [] { return crowdUpdate(1000); },
+     "100 monsters", [] { return crowdUpdate(100); }},
+    {"battle, building the nav mesh of a dungeon", buildNavMesh, "", {}, ms(500)},
 });
 }  // namespace

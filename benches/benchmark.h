@@ -13,13 +13,13 @@ struct Limit {
 inline Limit ms(double limit) { return {limit / 1000}; }
 inline Limit times(double limit) { return {limit, true}; }
 
-/// One line of `./bench`: a measurement next to its baseline, which is the same work written by hand or the situation
-/// without the measured work.
+/// One line of `./bench`: a result beside its baseline, which shows what can be expected: the same work written by hand or
+/// done by another program, less of it, or none.
 struct Benchmark {
     std::string name;
-    std::function<double()> run;  ///< returns seconds, or the value in `unit`
-    std::string baseline;
-    std::function<double()> runBaseline;
+    std::function<double()> run;          ///< returns the time of one call, frame or other unit of work, or a value in `unit`
+    std::string baseline;                 ///< what the baseline is; empty if there is none
+    std::function<double()> runBaseline;  ///< null if there is none
     Limit limit;
     const char* unit = "s";
 };

@@ -1,6 +1,6 @@
 // Measures the lobby with a large account: 2,000 items, 30 heroes, 500 mails. Uses the tables of the sample game.
-#include "config/tables.h"
 #include "benchmark.h"
+#include "config/tables.h"
 #include "lobby/alchemy_mgr.h"
 #include "lobby/drug_role_mgr.h"
 #include "lobby/farm_plant_mgr.h"
@@ -28,10 +28,11 @@ std::vector<int32_t> idsOf(const ConfigBase& table) {
     return ids;
 }
 
+/// A reply of the server with a list of the account.
 struct Reply {
     std::string body;
     void (*parse)(const std::string& body);
-    void (*loadAllLists)(const std::string& body);
+    void (*apply)(const std::string& body);  ///< parses the body and passes the list to its manager
 };
 
 template <class M>
@@ -41,10 +42,10 @@ std::shared_ptr<M> parsed(const std::string& body) {
     return message;
 }
 
-template <class M, auto Fill>
+template <class M, auto Apply>
 Reply reply(const M& message) {
     return {message.SerializeAsString(), [](const std::string& body) { doNotOptimize(parsed<M>(body)); },
-            [](const std::string& body) { Fill(parsed<M>(body)); }};
+            [](const std::string& body) { Apply(parsed<M>(body)); }};
 }
 
 class Account {
@@ -54,11 +55,12 @@ class Account {
         return account;
     }
     void loadAllLists() const {
-        for (const Reply& reply : mReplies) reply.loadAllLists(reply.body);
+        for (const Reply& reply : mReplies) reply.apply(reply.body);
     }
     void parse() const {
         for (const Reply& reply : mReplies) reply.parse(reply.body);
     }
+    /// Destroys the managers that hold the lists.
     static void leave() {
         PlayerDataMgr::DoDestroyInstance();
         GoodDataMgr::DoDestroyInstance();
@@ -225,7 +227,8 @@ double measureQuery() {
 #define QUERY(call) measureQuery<[] { return call; }>
 
 const BenchmarkGroup rows({
-    {"lobby, loading a large account", loadAllLists, "parsing only", [] { return secondsPerCall([] { Account::get().parse(); }); }},
+    {"lobby, loading an account with 2,000 items, 30 heroes, 500 mails", loadAllLists,
+     "parsing only", [] { return secondsPerCall([] { Account::get().parse(); }); }},
     {"lobby, query: bag", QUERY(GoodDataMgr::GetInstance().GetGoodsData()), "", {}, ms(0.5)},
     {"lobby, query: equipment", QUERY(GoodDataMgr::GetInstance().GetDataByType(1)), "", {}, ms(0.5)},
     {"lobby, query: equipment of a slot", QUERY(GoodDataMgr::GetInstance().GetReverseEquipByType(1)), "", {}, ms(0.5)},

@@ -4,9 +4,9 @@
 #include <thread>
 
 #include "benchmark.h"
-#include "net/receive_queue.h"
 #include "net/message.pb.h"
 #include "net/net_manager.h"
+#include "net/receive_queue.h"
 #include "net/router.h"
 #include "net/tcp_client.h"
 #include "scenes/reply_steps.h"
@@ -31,7 +31,7 @@ class MessageFloodServer {
    private:
     void run() {
         std::string block;
-        for (size_t i = 0; i < 1000; ++i) block += makePacket(3003, std::string(BodySize, 'x'));
+        for (size_t i = 0; i < 1000; ++i) block += makePacket(uint16_t(messageID::SbagUpdate), std::string(BodySize, 'x'));
         while (true) {
             tcp::socket caller = mListener.accept();
             if (mEnds) return;
@@ -48,7 +48,7 @@ class MessageFloodServer {
     std::thread mThread;
 };
 
-/// Baseline: counts the arriving bytes in reads of 8,192 and does nothing else.
+/// Baseline: counts the arriving bytes in reads of 8,192 bytes and does nothing else.
 double readBytes() {
     MessageFloodServer flood;
     return secondsPerCall([&] {
@@ -116,12 +116,13 @@ double dispatchBag() {
     const std::string body = bagOf(500);
     const ReplyHandler reply = handle(messageID::SbagList, {[](const MessagePtr& bag) { doNotOptimize(bag.get()); }});
     Router::GetInstance().OnMsg(reply.id, reply.handler, nullptr);
-    const double seconds = secondsPerCall([&] { Router::GetInstance().RecvMsg(SocketType::TCP, 3002, std::string(body)); });
+    const double seconds = secondsPerCall(
+        [&] { Router::GetInstance().RecvMsg(SocketType::TCP, uint16_t(messageID::SbagList), std::string(body)); });
     destroyInstances();
     return seconds;
 }
 
-/// Returns the time of the slowest frame while 10,000 messages are queued.
+/// Returns the time of the slowest frame while thousands of messages are queued.
 double longestFrame() {
     Loop loop;
     MessageFloodServer flood(20'000);
@@ -132,7 +133,7 @@ double longestFrame() {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         NetManager::GetInstance().update();
     }
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until the queue is full
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until all messages are queued
     double longest = 0;
     for (int i = 0; i < 1000; ++i) {  // many more frames would reach the session's timeout
         const Stopwatch watch;
@@ -147,6 +148,6 @@ double longestFrame() {
 const BenchmarkGroup rows({
     {"network, receiving 1,000,000 messages", readMessages, "reading the bytes", readBytes},
     {"network, dispatching a bag of 500 items", dispatchBag, "parsing only", parseBag},
-    {"network, longest frame with a full queue", longestFrame, "", {}, ms(2)},
+    {"network, longest frame with 20,000 queued messages", longestFrame, "", {}, ms(2)},
 });
 }  // namespace

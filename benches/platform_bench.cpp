@@ -1,8 +1,8 @@
 #include "benchmark.h"
 #include "foundation/listeners.h"
 #include "platform/class_binding.h"
-#include "platform/loop.h"
 #include "platform/coroutine.h"
+#include "platform/loop.h"
 #include "platform/scripts/script.h"
 
 namespace {
@@ -82,7 +82,7 @@ struct TestObject : Object {
     int32_t coins = 1;
     int32_t Add(int32_t more) { return coins += more; }
 };
-ClassBinding<TestObject> purse("BenchPurse", {{"coins", &TestObject::coins}, {"Add", &TestObject::Add}});
+ClassBinding<TestObject> testObject("BenchObject", {{"coins", &TestObject::coins}, {"Add", &TestObject::Add}});
 
 /// Returns the time of one step. Runs 1,000 steps in each call, so that entering the script engine does not count.
 double secondsPerStep(ScriptEngine& script, const char* step) {
@@ -100,9 +100,10 @@ double script(const char* step) {
 struct HandWrittenBinding {
     static TestObject& self(lua_State* L) {
         const auto* proxy = static_cast<const Proxy*>(lua_touserdata(L, 1));
-        if (!proxy || lua_rawlen(L, 1) != sizeof(Proxy) || proxy->type != &classOf<TestObject>()) luaL_error(L, "purse expected");
+        if (!proxy || lua_rawlen(L, 1) != sizeof(Proxy) || proxy->type != &classOf<TestObject>())
+            luaL_error(L, "object expected");
         Object* object = proxy->object.get();
-        if (!object) luaL_error(L, "the purse is gone");
+        if (!object) luaL_error(L, "the object is destroyed");
         return static_cast<TestObject&>(*object);
     }
     static int32_t number(lua_State* L, int i) {
@@ -112,8 +113,7 @@ struct HandWrittenBinding {
         return static_cast<int32_t>(number);
     }
     static int add(lua_State* L) {
-        TestObject& purse = self(L);
-        lua_pushinteger(L, purse.Add(number(L, 2)));
+        lua_pushinteger(L, self(L).Add(number(L, 2)));
         return 1;
     }
     static int read(lua_State* L) {
@@ -169,12 +169,15 @@ double createScriptEngine() {
 }
 
 const BenchmarkGroup rows({
-    {"loop, updating 10,000 components", updates, "virtual calls", virtualCalls},
-    {"loop, 10,000 waiting coroutines", waitingCoroutines, "", {}, ms(0.3)},
-    {"event with ten listeners", event, "plain functions", functions},
-    {"script, method call", [] { return script("p:Add(1)"); }, "hand-written", [] { return handWritten("p:Add(1)"); }},
-    {"script, field read", [] { return script("local c = p.coins"); }, "hand-written", [] { return handWritten("local c = p.coins"); }},
-    {"script, field write", [] { return script("p.coins = i"); }, "hand-written", [] { return handWritten("p.coins = i"); }},
-    {"script, creating an engine with 3,000 members", createScriptEngine, "", {}, ms(10)},
+    {"loop frame, updating 10,000 components", updates, "virtual calls", virtualCalls},
+    {"loop frame, 10,000 waiting coroutines", waitingCoroutines, "", {}, ms(0.3)},
+    {"event, calling ten listeners", event, "plain functions", functions},
+    {"script, method call", [] { return script("p:Add(1)"); },
+     "hand-written binding", [] { return handWritten("p:Add(1)"); }},
+    {"script, field read", [] { return script("local c = p.coins"); },
+     "hand-written binding", [] { return handWritten("local c = p.coins"); }},
+    {"script, field write", [] { return script("p.coins = i"); },
+     "hand-written binding", [] { return handWritten("p.coins = i"); }},
+    {"script, creating an engine with 300 classes of ten members", createScriptEngine, "", {}, ms(10)},
 });
 }  // namespace

@@ -8,12 +8,12 @@
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
+#include "benchmark.h"
 #include "config/tables/bullets.h"
 #include "config/tables/skills.h"
-#include "benchmark.h"
 #include "flow/scene_mgr.h"
-#include "lobby/guide_data_mgr.h"
 #include "full_game_test.h"
+#include "lobby/guide_data_mgr.h"
 #include "renderer/window.h"
 
 namespace {
@@ -33,7 +33,7 @@ class RenderedBattle : FullGameTest {
         for (const auto art : PositiveSkillConfig::GetInstance().rows())
             for (int32_t i = 0; i < sizeOf(art->bullets); ++i)
                 if (const auto bullet = findRow<BulletConfig>(idAt(art->bullets, i)); bullet && bullet->effectId > 0)
-                    mKinds.push_back(bullet->effectId);
+                    mEffectIds.push_back(bullet->effectId);
         for (int i = 0; i < 300; ++i) frame();
     }
     void frame() {
@@ -42,7 +42,7 @@ class RenderedBattle : FullGameTest {
         constexpr std::array Crowd{101, 102, 161};  // only melee monsters: bullets would add far more than 30 effects
         while (static_cast<int>(units.mMonsterLst.size()) < mMonsters)
             units.AddMonster(Crowd[static_cast<size_t>(Utils::Random(0, 2))], near(4, 9));
-        for (int live = shownEffects(); live < mEffects; ++live) spawnEffect(mKinds[mNext++ % mKinds.size()], near(1, 7));
+        for (int live = shownEffects(); live < mEffects; ++live) spawnEffect(mEffectIds[mNext++ % mEffectIds.size()], near(1, 7));
         MapUIMgr& mapUI = MapUIMgr::GetInstance();
         while (static_cast<int>(mapUI.visibleNumbers()) < mNumbers) mapUI.AddHurtUI(DamageNumber::Hit, 120, near(1, 7));
         loop().runFrame(1 / 60.0f);
@@ -62,11 +62,11 @@ class RenderedBattle : FullGameTest {
                                                       [](const Transform* one) { return one->object().active(); }));
     }
     const int mMonsters, mEffects, mNumbers;
-    std::vector<int32_t> mKinds;
+    std::vector<int32_t> mEffectIds;
     size_t mNext = 0;
 };
 
-/// CPU seconds of one frame.
+/// The CPU time of one frame.
 struct Cost {
     double allThreads, mainThread;
 };
@@ -88,7 +88,9 @@ const Cost& emptyBattle() {
 }
 
 const BenchmarkGroup rows({
-    {"rendering, crowded battle, all threads", [] { return crowdedBattle().allThreads; }, "empty battle", [] { return emptyBattle().allThreads; }, ms(40)},
-    {"rendering, crowded battle, main thread", [] { return crowdedBattle().mainThread; }, "empty battle", [] { return emptyBattle().mainThread; }, ms(7)},
+    {"rendering, battle frame with 300 monsters, CPU time of all threads", [] { return crowdedBattle().allThreads; },
+     "empty battle", [] { return emptyBattle().allThreads; }, ms(40)},
+    {"rendering, battle frame with 300 monsters, main thread", [] { return crowdedBattle().mainThread; },
+     "empty battle", [] { return emptyBattle().mainThread; }, ms(7)},
 });
 }  // namespace

@@ -35,5 +35,7 @@ double mixBySdl() {
     });
 }
 
-const BenchmarkGroup rows({{"audio, mixing 200 positional sounds for 1 s", mixPositionalSounds, "32 plain sounds by SDL", mixBySdl, times(1)}});
+const BenchmarkGroup rows({
+    {"audio, mixing 200 positional sounds for 1 s", mixPositionalSounds, "32 plain sounds by SDL", mixBySdl, times(1)},
+});
 }  // namespace

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "benchmark.h"
+#include "config/tables.h"
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "platform/files/cipher.h"
@@ -59,7 +60,11 @@ double peakMemory() {
     waitForScripts(program);
     return peakMegabytes(program.id());
 }
-double tableLoadingTime() { return 68 / 60.0; }  // one frame for each of the 68 tables
+/// Returns the part of the start that no optimisation shortens: the client loads one table in each frame.
+double tableLoadingTime() {
+    ConfigRes::CreateConfigRes();
+    return static_cast<double>(ConfigRes::configRes().size()) / 60;
+}
 
 // ------------------------------------------------------------------ resource update
 
@@ -82,7 +87,8 @@ ResourceServer& serveRelease() {
         writeFile(folder + "Md5Config.txt", list.text());
         writeFile(folder + "Header.bin", header + "AssetBundle\t\tnew\n");
         for (const std::string place : {"/package", "/downloads"}) writeFile(sFolder + place + "/AssetBundle/Header.bin", header);
-        for (const std::string archive : {"Configs", "Lua"}) writeFile(sFolder + "/downloads/AssetBundle/" + checksumListPath(archive), "");
+        for (const std::string archive : {"Configs", "Lua"})
+            writeFile(sFolder + "/downloads/AssetBundle/" + checksumListPath(archive), "");
         return *new ResourceServer(sFolder + "/release");
     }();
     return server;
@@ -122,7 +128,7 @@ double fetchByCurl() {
 }
 
 const BenchmarkGroup rows({
-    {"startup until the scripts run", start, "1 frame per table", tableLoadingTime, ms(1630)},
+    {"startup, until the scripts run", start, "one frame per table", tableLoadingTime, ms(1630)},
     {"startup, peak memory", peakMemory, "", {}, {60}, "MB"},
     {"startup, downloading 200 bundles", update, "curl", fetchByCurl, times(2)},
 });

@@ -3,8 +3,8 @@
 
 #include <unordered_map>
 
-#include "config/tables.h"
 #include "benchmark.h"
+#include "config/tables.h"
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
 
@@ -12,13 +12,14 @@
 static const std::string& bigTable() {
     static const std::string text = [] {
         std::string all;
-        for (const Column& column : MonsterSkillCfgItem::allColumns()) all += (all.empty() ? "" : "\t") + std::string(column.name);
+        for (const Column& column : MonsterSkillCfgItem::allColumns())
+            all += (all.empty() ? "" : "\t") + std::string(column.name);
         all += "\n-\n-\n";
         for (int i = 1; i <= 5000; ++i)
-            all += fmt::format("{}\t{}\t{}.5\t0.25\t0.125\t1.5\t{}\t12.75\t[{},{},{},{}]\t[{},{}]\t{}.25\t[{},20104,20105]\t{}\t[{},{},{}]\t20{}"
-                               "\t1.5\t2.25\t0.5\t12.5\t{}\n",
-                               100000 + i, i % 53, i % 9, i % 7, 200000 + i, 200001 + i, 200002 + i, 200003 + i, 300000 + i, 300001 + i, i % 360,
-                               20000 + i, 400000 + i, 500000 + i, 500001 + i, 500002 + i, i, i % 10);
+            all += fmt::format("{}\t{}\t{}.5\t0.25\t0.125\t1.5\t{}\t12.75\t[{},{},{},{}]\t[{},{}]\t{}.25\t[{},20104,20105]\t{}"
+                               "\t[{},{},{}]\t20{}\t1.5\t2.25\t0.5\t12.5\t{}\n",
+                               100000 + i, i % 53, i % 9, i % 7, 200000 + i, 200001 + i, 200002 + i, 200003 + i, 300000 + i,
+                               300001 + i, i % 360, 20000 + i, 400000 + i, 500000 + i, 500001 + i, 500002 + i, i, i % 10);
         return all;
     }();
     return text;
@@ -89,7 +90,8 @@ static double megabytesOfText(const Tables& tables) {
     return static_cast<double>(bytes) / 1e6;
 }
 static Tables large() { return {{&MonsterSkillConfig::GetInstance(), bigTable()}}; }
-static Tables sample() {  // most of their cells have one digit
+/// Returns the tables of the sample game. They need more memory for their file size, because most of their cells have one digit.
+static Tables sample() {
     ConfigRes::CreateConfigRes();
     Tables tables;
     for (const auto& [name, table] : ConfigRes::configRes())
@@ -100,6 +102,8 @@ static Tables sample() {  // most of their cells have one digit
 static const BenchmarkGroup rows({
     {"table of 5,000 rows, loading", load, "decryption", decrypt},
     {"table of 5,000 rows, looking up a row", lookUp, "std::unordered_map", lookUpInMap},
-    {"table of 5,000 rows, memory", [] { return megabytesHeld(large()); }, "file size", [] { return megabytesOfText(large()); }, {}, "MB"},
-    {"tables of the sample game, memory", [] { return megabytesHeld(sample()); }, "file sizes", [] { return megabytesOfText(sample()); }, {}, "MB"},
+    {"table of 5,000 rows, memory", [] { return megabytesHeld(large()); },
+     "file size", [] { return megabytesOfText(large()); }, {}, "MB"},
+    {"tables of the sample game, memory", [] { return megabytesHeld(sample()); },
+     "file sizes", [] { return megabytesOfText(sample()); }, {}, "MB"},
 });

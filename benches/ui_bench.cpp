@@ -8,11 +8,11 @@
 #include "content_builder/template_composer.h"
 #include "platform/files/assets.h"
 #include "platform/files/storage.h"
-#include "platform/ui/ui.h"
 #include "platform/loop.h"
-#include "platform/system/device.h"
 #include "platform/scene/template.h"
 #include "platform/scripts/script.h"
+#include "platform/system/device.h"
+#include "platform/ui/ui.h"
 #include "renderer/window.h"
 
 namespace {
@@ -98,7 +98,8 @@ constexpr const char* fullLobby = R"(
         stamina = {label = '100'}, coins = {label = '35,997'}, stones = {label = '2,350'},
         guide = {label = 'Meet your hero'}, dungeons = {text = 'Enter Realm', detail = '6 · Mountain Gate'},
     }
-    for place in ('tasks daily_sign_in seven_days mail alchemy farm relics wishes heroes gear bag acupoints shop'):gmatch('[%a_]+') do
+    local places = 'tasks daily_sign_in seven_days mail alchemy farm relics wishes heroes gear bag acupoints shop'
+    for place in places:gmatch('[%a_]+') do
         screen:GetChild(place):Fill{text = place, badge = '3'}
     end
     for place in ('daily_sign_in seven_days mail farm heroes'):gmatch('[%a_]+') do
@@ -127,6 +128,6 @@ double draw(bool lobby) {
 const BenchmarkGroup rows({
     {"ui, scrolling a list of 2,000 by a row", [] { return scroll(2000); }, "list of 20", [] { return scroll(20); }},
     {"ui, layout of 1,000 elements", layOut, "plain rectangles", moveRects, ms(1)},
-    {"rendering, lobby", [] { return draw(true); }, "empty window", [] { return draw(false); }, ms(10)},
+    {"rendering, lobby frame", [] { return draw(true); }, "empty window", [] { return draw(false); }, ms(10)},
 });
 }  // namespace
