@@ -7,7 +7,7 @@
 
 int main(int count, char** arguments) {
     std::string folder;
-    int port = 0;
+    uint16_t port = 0;
     CLI::App app("Serves built content to clients on this machine.");
     app.add_option("folder", folder, "folder `resources` of the built content")->required()->check(CLI::ExistingDirectory);
     app.add_option("--port", port, "port, 0 for a free one");
