@@ -15,8 +15,8 @@
 #include "resource_server/resource_server.h"
 #include "server/account.pb.h"
 #include "server/set_server_time.h"
-#include "startup/launch_view.h"
 #include "startup/game_startup.h"
+#include "startup/launch_view.h"
 #include "ui/lua_machine.h"
 
 /// Returns a folder that all tests share. `./test` creates one for its processes; any other program has its own.
@@ -118,7 +118,8 @@ class FullGameTest : public NetworkTest {
         const ScriptValue coroutine = asCoroutine(std::get<ScriptValue>(scenario.data));
         ASSERT_TRUE(waitUntil([&] {
             const Args yielded = callFunction(coroutine, {});
-            if (!yielded.empty() && std::holds_alternative<std::string>(yielded[0].data)) onScenarioYield(yielded[0].as<std::string>());
+            if (!yielded.empty() && std::holds_alternative<std::string>(yielded[0].data))
+                onScenarioYield(yielded[0].as<std::string>());
             return yielded.empty();
         })) << name;
     }

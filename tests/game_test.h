@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "foundation/singleton.h"
-#include "platform/ui/ui.h"
 #include "platform/log.h"
 #include "platform/loop.h"
+#include "platform/ui/ui.h"
 
 /// Base of most tests: provides a loop, a temporary folder, and the warnings and errors of the log. Destroys everything
 /// after the test, also all singletons.

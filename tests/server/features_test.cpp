@@ -3,8 +3,8 @@
 #include <google/protobuf/text_format.h>
 
 #include "game_test.h"
-#include "server/test_client.h"
 #include "server/set_server_time.h"
+#include "server/test_client.h"
 
 using testing::IsSupersetOf;
 

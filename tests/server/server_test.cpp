@@ -7,8 +7,8 @@
 #include "game_test.h"
 #include "net/request.h"
 #include "platform/files/storage.h"
-#include "server/test_client.h"
 #include "server/set_server_time.h"
+#include "server/test_client.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -46,10 +46,6 @@ class ServerTest : public GameTest {
     const std::string tables = "content/tables";
 };
 
-/// The lists that a client requests after signing in, in this order.
-constexpr int Lists[] = {1003,  17001, 2001,  3001,  5001,  6001,  8001, 9001,  11001, 12001,
-                         13001, 16001, 14001, 10001, 15001, 18001, 7001, 19001, 13013};
-
 TEST_F(ServerTest, SignsPlayersIn) {
     const GameServer server(tables, path("accounts"));
     TestClient client(server);
@@ -75,7 +71,11 @@ TEST_F(ServerTest, SignsPlayersIn) {
     name.set_nickname("云中客");
     EXPECT_EQ(client.request<msg::sCreateName>(messageID::CcreateName, name).result(), msg::ok);
     EXPECT_EQ(client.request<msg::sPlayer>(messageID::Cplayer).nickname(), "云中客");
-    for (const int list : Lists) client.request<msg::sPlayer>(static_cast<messageID>(list));
+    using enum messageID;  // the lists that a client requests after signing in, in this order
+    for (const messageID list : {Cplayer, CguideList, CroleList, CbagList, CdungeonList, CnpcList, CalchemyInfo, CfarmInfo,
+                                 CtaskInfo, CshopInfo, CraffleInfo, CsevenInfo, CmailList, CmissionInfo, CsignInfo, CrelicInfo,
+                                 CdrugHoleInfo, CstoreInfo, CsuitRaffle})
+        client.request<msg::sPlayer>(list);
     EXPECT_EQ(client.request<msg::sRoleList>(messageID::CroleList).roles_size(), 1);
 
     TestClient other(server);

@@ -6,8 +6,8 @@
 #include <map>
 #include <string>
 
-#include "net/packet.h"
 #include "net/message_id.h"
+#include "net/packet.h"
 #include "server/account.pb.h"
 #include "server/game_server.h"
 

@@ -14,8 +14,8 @@
 #include "battle/map_events/map_event.h"
 #include "battle/map_events/types.h"
 #include "battle/monster_skills/monster_skill.h"
-#include "battle/passives/types.h"
 #include "battle/passives/passive.h"
+#include "battle/passives/types.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/skills/types.h"
 #include "config/tables.h"
@@ -134,7 +134,7 @@ class BattleTableValidator {
             checkBulletUse(cell, row.triggerbullet, type->rules.bulletRules.front());
     }
 
-    /// Rows without a class belong to dashes, passive skills or map objects, which cast them without a skill slot.
+    /// Rows without a class are valid: dashes, passive skills and map objects cast them, not a skill slot.
     void checkHeroSkill(const PositiveSkillCfgItem& row) {
         const auto* const type = TypeRegistry<PositiveSkillData>::find(row.type);
         if (!type) return;

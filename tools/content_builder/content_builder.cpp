@@ -7,18 +7,18 @@
 #include <filesystem>
 #include <set>
 
+#include "content_builder/template_composer.h"
 #include "foundation/aes_utils.h"
 #include "foundation/build_settings.h"
 #include "foundation/script_paths.h"
-#include "content_builder/template_composer.h"
 #include "platform/files/assets.h"
 #include "platform/files/cipher.h"
 #include "platform/files/json.h"
-#include "platform/media/video_player.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
-#include "platform/ui/package.h"
+#include "platform/media/video_player.h"
 #include "platform/scripts/script.h"
+#include "platform/ui/package.h"
 #include "startup/release_manifest.h"
 
 namespace fs = std::filesystem;
@@ -80,7 +80,6 @@ void addFileToErrors(const std::string& file, Act act) {
         throw FormatError(file + ": " + error.what());
     }
 }
-
 
 /// A number in files of one kind that would freeze the game or hide an element beyond its limits.
 struct NumberLimit {

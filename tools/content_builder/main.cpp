@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <set>
 
-#include "foundation/build_settings.h"
 #include "content_builder/content_builder.h"
 #include "content_builder/table_validator.h"
+#include "foundation/build_settings.h"
 #include "platform/log.h"
 #include "platform/loop.h"
 #include "startup/content_build_stamp.h"

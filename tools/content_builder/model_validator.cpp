@@ -21,7 +21,7 @@
 // Checks that the bundles contain the assets that tables name, that models have the components that the battle needs, and that
 // bullets of heroes and monsters can hit each other.
 namespace {
-// Columns with models, and the component that their templates need.
+// Tables with a column `modelId`, and the component that the templates of these models need.
 constexpr struct {
     const char *table, *component;
 } ModelComponents[] = {

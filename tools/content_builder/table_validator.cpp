@@ -36,8 +36,8 @@ static void checkRowLengths(const std::string& table, std::string_view text, std
 static void checkForbiddenWords(std::string_view text, std::vector<std::string>& warnings) {
     for (const std::string_view word : split(text, "，"))
         if (word.find_first_of(",\r\n") != word.npos || word.starts_with(' ') || word.ends_with(' '))
-            warnings.push_back(fmt::format(R"(Sensitive.txt, word {}: only "，" separates words, not a comma, blank or line break)",
-                                           toJson(std::string(word))));
+            warnings.push_back("Sensitive.txt, word " + toJson(std::string(word)) +
+                               ": only \"，\" separates words, not a comma, blank or line break");
 }
 
 TableErrors loadTables(const std::string& folder) {

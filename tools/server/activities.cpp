@@ -14,7 +14,7 @@ void countPurchase(AccountContext& context) {
 }
 
 /// Claims the gift of one day of an activity of type 1. `day` counts from 1.
-static void getDay(AccountContext& context, const msg::cPayActivity1Get& request, msg::sPayActivity1Get& reply) {
+static void claimDay(AccountContext& context, const msg::cPayActivity1Get& request, msg::sPayActivity1Get& reply) {
     msg::pPayActivity1& activity =
         requireRecord(context.account.mutable_activities()->mutable_activites1(), &msg::pPayActivity1::id, request.id());
     const Items* days[] = {&activity.day1(), &activity.day2(), &activity.day3()};
@@ -27,7 +27,7 @@ static void getDay(AccountContext& context, const msg::cPayActivity1Get& request
 }
 
 /// Claims the gift of an activity of type 3. `payCount`, the number of purchases that are still missing, must be 0.
-static void getForPurchases(AccountContext& context, const msg::cPayActivity3Get& request, msg::sPayActivity3Get& reply) {
+static void claimPurchaseGift(AccountContext& context, const msg::cPayActivity3Get& request, msg::sPayActivity3Get& reply) {
     msg::pPayActivity3& activity =
         requireRecord(context.account.mutable_activities()->mutable_activites3(), &msg::pPayActivity3::id, request.id());
     require(activity.paycount() == 0 && activity.isget() == 0, eResult::Fail);
@@ -60,8 +60,8 @@ static void updateActivities(AccountContext& context) {
 }
 
 static void addHandlers(RequestHandlers& handlers) {
-    handlers.add(messageID::CpayActivity1Get, getDay);
-    handlers.add(messageID::CpayActivity3Get, getForPurchases);
+    handlers.add(messageID::CpayActivity1Get, claimDay);
+    handlers.add(messageID::CpayActivity3Get, claimPurchaseGift);
 }
 
 const Feature Activities{updateActivities, addHandlers};

@@ -165,14 +165,14 @@ Items claimBossReward(AccountContext& context, msg::pDungeon& dungeon, int index
 }
 
 /// Claims the reward of one boss. `reward` counts from 1.
-void getReward(AccountContext& context, const msg::cDungeonGetReward& request, msg::sDungeonGetReward& reply) {
+void claimReward(AccountContext& context, const msg::cDungeonGetReward& request, msg::sDungeonGetReward& reply) {
     msg::pDungeon& dungeon = dungeonOf(context, request.id());
     const int32_t index = request.reward() - 1;
     require(index >= 0 && index < dungeon.rewards_size() && dungeon.rewards(index) == Claimable, eResult::Fail);
     *reply.mutable_items() = claimBossReward(context, dungeon, index);
 }
 
-void getAllRewards(AccountContext& context, const msg::cDungeonGetAllReward&, msg::sDungeonGetAllReward& reply) {
+void claimAllRewards(AccountContext& context, const msg::cDungeonGetAllReward&, msg::sDungeonGetAllReward& reply) {
     for (msg::pDungeon& dungeon : *context.account.mutable_dungeons()->mutable_dungeons())
         for (int index = 0; index < dungeon.rewards_size(); ++index)
             if (dungeon.rewards(index) == Claimable) reply.mutable_items()->MergeFrom(claimBossReward(context, dungeon, index));
@@ -213,8 +213,8 @@ void addHandlers(RequestHandlers& handlers) {
     handlers.add(messageID::CdungeonEnd, end);
     handlers.add(messageID::CdungeonRebirth, revive);
     handlers.add(messageID::CdungeonRefresh, reroll);
-    handlers.add(messageID::CdungeonGetReward, getReward);
-    handlers.add(messageID::CdungeonGetAllReward, getAllRewards);
+    handlers.add(messageID::CdungeonGetReward, claimReward);
+    handlers.add(messageID::CdungeonGetAllReward, claimAllRewards);
 }
 }  // namespace
 

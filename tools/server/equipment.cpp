@@ -37,9 +37,10 @@ bool isMaterialFor(const msg::pItem& target, const msg::pItem& material) {
     return material.id() == target.id() && material.quality() == target.quality();
 }
 
+/// Spends an item of the bag as material for the equipment `target`.
 void payMaterial(AccountContext& context, const msg::pItem& target, int32_t uid) {
     const msg::pItem* material = findRecord(context.account.bag().items(), &msg::pItem::uid, uid);
-    require(material && (uid != target.uid() || !isEquipment(context, target.id())), eResult::NotFoundItem);
+    require(material && uid != target.uid(), eResult::NotFoundItem);
     require(isMaterialFor(target, *material), eResult::NotEnogouhCost);
     removeFromStack(context, uid, 1);
 }

@@ -116,10 +116,12 @@ void changeAcupoint(AccountContext& context, const msg::cRoleChangeAcupoint& req
 constexpr struct {
     msg::eAttr attribute;
     int32_t value, perLevel;
-} BaseAttributes[] = {{msg::hpMax, 200, 20},    {msg::attack, 20, 2}, {msg::speed, 3500, 0},  {msg::crit, 50, 0},
-           {msg::critHarm, 1500, 0}, {msg::rebirth, 1, 0}, {msg::collect, 200, 0},
-           {msg::dash, 2, 0},        {msg::invince, 2, 0}, {msg::qi, 50, 5},       {msg::qiSpeed, 40, 0},
-           {msg::qiTime, 3, 0},      {msg::reroll, 2, 0},  {msg::skillCount, 6, 0}};
+} BaseAttributes[] = {
+    {msg::hpMax, 200, 20},    {msg::attack, 20, 2}, {msg::speed, 3500, 0},  {msg::crit, 50, 0},
+    {msg::critHarm, 1500, 0}, {msg::rebirth, 1, 0}, {msg::collect, 200, 0}, {msg::dash, 2, 0},
+    {msg::invince, 2, 0},     {msg::qi, 50, 5},     {msg::qiSpeed, 40, 0},  {msg::qiTime, 3, 0},
+    {msg::reroll, 2, 0},      {msg::skillCount, 6, 0},
+};
 
 /// Computes a hero's attributes from level, equipment, pills, sets and acupoints.
 void updateAttributes(const AccountContext& context, msg::pRole& hero) {

@@ -60,7 +60,7 @@ Items parseItems(const column::Objects& cell) {
 Items multiplyCounts(Items items, int32_t count) {
     constexpr int32_t MaxCount = 9999;
     require(count >= 1 && count <= MaxCount, eResult::Fail);
-    for (msg::pItem& item : items) item.set_num(toInt(double{1} * item.num() * count));
+    for (msg::pItem& item : items) item.set_num(toInt(static_cast<double>(item.num()) * count));
     return items;
 }
 

@@ -1,8 +1,8 @@
 #include <chrono>
 #include <sstream>
 
-#include "platform/ui/font.h"
 #include "platform/log.h"
+#include "platform/ui/font.h"
 #include "server/features.h"
 #include "server/session_manager.h"
 
@@ -25,8 +25,8 @@ static std::optional<int64_t> parseBirthday(std::string_view idNumber) {
     return std::chrono::sys_days(date).time_since_epoch().count();
 }
 
-/// Returns whether the player entered a number of another length. It counts as the number of an adult, so that no real identity
-/// number is needed on a local server.
+/// Returns whether a number is too short or too long for an identity number. It counts as that of an adult, so that nobody needs
+/// to enter a real one on a local server.
 static bool isPlaceholderId(std::string_view number) {
     return !number.empty() && number.size() != 18 && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
 }
@@ -58,7 +58,7 @@ static void namePlayer(AccountContext& context, const msg::cCreateName& request,
     reply.set_nickname(request.nickname());
     if (request.nickname() == player.nickname() && !player.nickname().empty()) return;  // a repeated request
     if (!isNickName(request.nickname())) return reply.set_result(msg::fail);
-    if (context.sessions.nameTaken(request.nickname())) return reply.set_result(msg::repeated_name);
+    if (context.sessions.isNameTaken(request.nickname())) return reply.set_result(msg::repeated_name);
     if (!player.nickname().empty()) player.set_changenamecount(player.changenamecount() + 1);
     player.set_nickname(request.nickname());
     context.account.set_name(request.nickname());

@@ -70,7 +70,7 @@ void drawStep(AccountContext& context, const msg::cStepRaffleRandom&, msg::sStep
     require(bool(row), eResult::Fail);
     pay(context, parseItems(row->cost));
     const bool isLast = !context.tables.steps.GetConfigItem(row->id + 1);
-    int32_t left = isLast ? row->id : GuaranteedAfter + row->id;
+    int32_t left = isLast ? row->id : GuaranteedAfter + row->id;  // reaches 0 only at the last step
     *reply.mutable_items() = draw(context, row->id, left, context.tables.offers.bestprizes());
     raffle.set_stepstage(row->id + 1);
 }

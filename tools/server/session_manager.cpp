@@ -217,7 +217,7 @@ void SessionManager::editAccount(const std::string& code, const std::function<vo
     pushChanges(session);
 }
 
-bool SessionManager::nameTaken(const std::string& nickName) const {
+bool SessionManager::isNameTaken(const std::string& nickName) const {
     return std::ranges::any_of(
         mSessions, [&](const auto& session) { return session.second.account.player().nickname() == nickName; });
 }

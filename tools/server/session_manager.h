@@ -36,7 +36,7 @@ class SessionManager {
     void editAccount(const std::string& code, const std::function<void(Account&)>& change);
 
     bool testCommands() const { return mTestCommands; }
-    bool nameTaken(const std::string& nickName) const;
+    bool isNameTaken(const std::string& nickName) const;
     void forEach(const std::function<void(const Account&)>& visit) const;
 
     /// The latest valuable prizes that players won, newest first. Subscribed clients get new ones as pushes.
@@ -95,7 +95,9 @@ class SessionManager {
     std::map<std::string, Session> mSessions;  ///< by file name, also of players who are offline
     Records<msg::pRaffleShow> mPrizes;
     msg::sRaffleShowUpdate mNewPrizes;  ///< prizes that were not pushed yet
-    int64_t mLastId = 0, mClockAhead = 0, mLastUpdate = 0;  ///< highest account id; seconds by which tests advanced the clock
+    int64_t mLastId = 0;      ///< highest account id
+    int64_t mClockAhead = 0;  ///< seconds by which tests advanced the clock
+    int64_t mLastUpdate = 0;  ///< server time of the last update
 };
 
 }  // namespace server

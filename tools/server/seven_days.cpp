@@ -3,7 +3,7 @@
 namespace server {
 
 /// Claims the reward of the task `id`, or with id 0 the main reward `stage`, which counts from 1.
-static void getReward(AccountContext& context, const msg::cSevenGetReward& request, msg::sSevenGetReward& reply) {
+static void claimReward(AccountContext& context, const msg::cSevenGetReward& request, msg::sSevenGetReward& reply) {
     msg::sSevenInfo& seven = *context.account.mutable_seven();
     require(context.now < seven.endtime(), eResult::Fail);
     if (request.id() != 0) {
@@ -41,6 +41,6 @@ static void updateSeven(AccountContext& context) {
     }
 }
 
-const Feature SevenDays{updateSeven, [](RequestHandlers& handlers) { handlers.add(messageID::CsevenGetReward, getReward); }};
+const Feature SevenDays{updateSeven, [](RequestHandlers& handlers) { handlers.add(messageID::CsevenGetReward, claimReward); }};
 
 }  // namespace server

@@ -105,7 +105,7 @@ msg::pStore& requireUnlockedStore(AccountContext& context, int32_t id) {
     return store;
 }
 
-/// `itemID` is the id of the offer, not of an item. `buyCount` is how often it can still be bought.
+/// Sells an offer of a store. `itemID` is the id of the offer, not of an item; `buyCount` is how often it can still be bought.
 void buy(AccountContext& context, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
     msg::pStoreItem& offer = requireRecord(requireUnlockedStore(context, request.storeid()).mutable_items(), &msg::pStoreItem::id,
                                            request.itemid(), eResult::NotFoundItem);
@@ -116,16 +116,17 @@ void buy(AccountContext& context, const msg::cStoreBuy& request, msg::sStoreBuy&
     countPurchase(context);
 }
 
-/// Restocks a store on request. Every tenth time is free.
+constexpr int32_t FreeRefresh = 10;  // every tenth refresh of a store is free
+
+/// Restocks a store on request.
 void refresh(AccountContext& context, const msg::cStoreRefresh& request, msg::sStoreRefresh&) {
-    constexpr int32_t FreeEvery = 10;
     msg::pStore& store = requireUnlockedStore(context, request.storeid());
     require(store.todayrefresh(0) < store.todayrefresh(1), eResult::Fail);
     const int32_t count = store.totalrefresh(0) + 1;
     if (count < store.totalrefresh(1)) pay(context, store.refreshcost());
     store.set_todayrefresh(0, store.todayrefresh(0) + 1);
     store.set_totalrefresh(0, count);
-    store.set_totalrefresh(1, (count / FreeEvery + 1) * FreeEvery);
+    store.set_totalrefresh(1, (count / FreeRefresh + 1) * FreeRefresh);
     restock(context, store);
 }
 
@@ -142,7 +143,7 @@ void updateStores(AccountContext& context) {
             store.set_storeid(offer.id());
             store.set_autorefresh(24);  // hours after midnight
             for (const int32_t count : {0, RefreshesPerDay}) store.add_todayrefresh(count);
-            for (const int32_t count : {0, 10}) store.add_totalrefresh(count);
+            for (const int32_t count : {0, FreeRefresh}) store.add_totalrefresh(count);
         }
         msg::pStore& store = requireStore(context, offer.id());
         *store.mutable_refreshcost() = offer.refreshcost();

@@ -48,7 +48,7 @@ void count(Records<msg::pTask>* tasks, const Records<Goal>& goals, Goal::Type ty
             advance(task, addClamped(task.current(), times));
 }
 
-void getReward(AccountContext& context, const msg::cTaskGetReward& request, msg::sTaskGetReward& reply) {
+void claimReward(AccountContext& context, const msg::cTaskGetReward& request, msg::sTaskGetReward& reply) {
     auto& tasks = *context.account.mutable_tasks();
     const bool daily = findRecord(tasks.dailytasks(), &msg::pTask::id, request.id());
     auto* list = daily ? tasks.mutable_dailytasks() : tasks.mutable_onetimetasks();
@@ -100,6 +100,6 @@ void updateTasks(const AccountContext& context, Records<msg::pTask>* tasks, cons
         advance((*tasks)[i], progress(context.account, goals[i], *tasks, (*tasks)[i].current()));
 }
 
-const Feature Tasks{update, [](RequestHandlers& handlers) { handlers.add(messageID::CtaskGetReward, getReward); }};
+const Feature Tasks{update, [](RequestHandlers& handlers) { handlers.add(messageID::CtaskGetReward, claimReward); }};
 
 }  // namespace server

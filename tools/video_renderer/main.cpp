@@ -6,16 +6,16 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "video_renderer/video_writer.h"
 #include "platform/files/storage.h"
+#include "platform/loop.h"
 #include "platform/media/decoder.h"
+#include "platform/scripts/script.h"
+#include "platform/system/device.h"
 #include "platform/ui/package.h"
 #include "platform/ui/ui.h"
-#include "platform/loop.h"
-#include "platform/system/device.h"
-#include "platform/scripts/script.h"
 #include "renderer/renderer.h"
 #include "renderer/window.h"
+#include "video_renderer/video_writer.h"
 
 static std::string readOrThrow(const std::string& file) {
     auto bytes = readFile(file);
