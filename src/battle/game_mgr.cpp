@@ -103,7 +103,6 @@ LogicHero* GameMgr::spawnHero() {
 }
 
 void GameMgr::BeginGame() {
-    constexpr int32_t FirstPickup = 102000;
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
     const Vec3 entry = MapMgr::GetInstance().mCenterPos;
     LogicHero* const hero = spawnHero();
@@ -113,16 +112,16 @@ void GameMgr::BeginGame() {
     if (!hero || !points || points->mPointsLst.empty()) return;
     const Vec3 firstPoint = points->mPointsLst[0];
     const Vec3 direction = normalise(firstPoint - entry);
-    MapMgr::GetInstance().addProps(firstPoint, FirstPickup, false);
+    MapMgr::GetInstance().addProps(firstPoint, GameConsts::TutorialPickupId, false);
     hero->SetMoveDirect(direction);
     hero->Rotation(direction);
 }
 
 void GameMgr::BeginCommonGame() {
-    constexpr int32_t GreetingMonster = 100300, GreetingMonsterCount = 5;  // monsters that die when the hero appears
+    constexpr int32_t GreetingMonsterCount = 5;
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
     forEachDirection(72 * RadiansPerDegree, 72, GreetingMonsterCount, [](Vec3 direction) {
-        UnitMgr::GetInstance().AddMonster(GreetingMonster, MapMgr::GetInstance().mCenterPos + direction * 3.5f);
+        UnitMgr::GetInstance().AddMonster(GameConsts::GreetingMonsterId, MapMgr::GetInstance().mCenterPos + direction * 3.5f);
     });
     startCoroutine(*this, handlemajorBorn());
 }

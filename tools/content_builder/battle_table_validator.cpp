@@ -50,13 +50,13 @@ std::vector<double> valuesOf(const Column& column, const ConfigItem& row) {
 constexpr RequiredRow RequiredRows[] = {
     {"BuffConfig", HeroConst::DashBuffId},
     {"BuffConfig", HeroConst::InvincibleBuffId},
-    {"EffectConfig", HeroConst::AlertEffectId},
+    {"EffectConfig", HeroConst::HealEffectId},
     {"EffectConfig", HeroConst::BigRecoverHpEffectId},
-    {"EffectConfig", 30050},  // a monster that flees
+    {"EffectConfig", GameConsts::FleeEffectId},
     {"EffectConfig", GameConsts::BossBornEffectId},
     {"EffectConfig", GameConsts::BossDieEffectId},
-    {"MapPropConfig", 102000},  // the first pickup of the tutorial
-    {"MonsterConfig", 100300},  // the monsters of the tutorial
+    {"MapPropConfig", GameConsts::TutorialPickupId},
+    {"MonsterConfig", GameConsts::GreetingMonsterId},
 };
 
 class BattleTableValidator {

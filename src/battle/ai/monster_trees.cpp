@@ -1,4 +1,6 @@
 // The behaviour trees of normal monsters. The first argument is the tree's id in the monster table.
+#include <fmt/format.h>
+
 #include "battle/ai/tree.h"
 #include "battle/ai/tree_builder.h"
 
@@ -46,8 +48,8 @@ CombatTree ghostmask({25, "CreateGhostmask"}, {
 // ------------------------------------------------------------------ monsters with several skills
 
 CombatTree huowu({19, "CreateHuowu"}, {
-    withChildren("BTSequence \"sequence2_1\"", {"BTAction; CheckSkillOK(skillIndex = 1)", TurnWhileWaiting, castAndWait(1, "使用技能1闪现"),
-                                         "MonsterTurnTarget \"转向目标\"", pauseFor(2)}),
+    withChildren("BTSequence \"sequence2_1\"", {"BTAction; CheckSkillOK(skillIndex = 1)", TurnWhileWaiting,
+                                                castAndWait(1, "使用技能1闪现"), "MonsterTurnTarget \"转向目标\"", pauseFor(2)}),
     attackSequence("sequence2_1", "attackDis", 0, {TurnToTarget, castAndWait(0, "使用技能0死光")}),
     withChildren("BTSequence \"sequence2_2\"", {approachTarget(6, {1})}),
     SearchTarget,
@@ -131,13 +133,16 @@ TreeDefinition pixiu({52, "CreatePixiuAI"}, monsterRoot({R"(BTSelector "逃跑�
 const std::string LeapAway = R"(RandomPos "RandomPos": center = initPos, targetPos = randomPos, area = (8.0, 8.0)
 MonsterMovePos "MonsterMovePos": targetPos = randomPos, speedMult = 1.5, speedparameter = 1.0; CheckCanMove, CheckReachPos(pos = randomPos, distance = 1.0, checkReach = false))";
 const std::string RememberPos = "RecordUnitPos \"记录逃跑点\": targetPos = initPos";
-const std::string Flee = withChildren("BTSequence \"sequence2_1\"", {R"(MonsterFindOneTarget "FindOneTarget": dis = 7.0
-BTAction "CheckOneTarget"; CheckOneTarget(maxDistance = 7)
-SetBoolValue "SetInBattle": target = inBattle, value = true)",
-                                                               LeapAway, RememberPos, LeapAway, RememberPos, LeapAway, R"(PlayAudio "播放逃跑音效": audio = 241
-UnitPlayEffect "播放逃跑特效": effectId = 30050
-BTWait "等待时间": waitTime = 1.3
-BTWait "等待": waitTime = 0.2)"});
+const std::string Flee = withChildren("BTSequence \"sequence2_1\"", {
+    "MonsterFindOneTarget \"FindOneTarget\": dis = 7.0",
+    "BTAction \"CheckOneTarget\"; CheckOneTarget(maxDistance = 7)",
+    "SetBoolValue \"SetInBattle\": target = inBattle, value = true",
+    LeapAway, RememberPos, LeapAway, RememberPos, LeapAway,
+    "PlayAudio \"播放逃跑音效\": audio = 241",
+    fmt::format("UnitPlayEffect \"播放逃跑特效\": effectId = {}", GameConsts::FleeEffectId),
+    "BTWait \"等待时间\": waitTime = 1.3",
+    "BTWait \"等待\": waitTime = 0.2",
+});
 const std::string Wander = R"(BTSequence "sequence2_2"
   BTAction "CheckInBattle"; CheckBoolValue(value = inBattle, target = false)
   RandomPos "RandomPos": center = initPos, targetPos = randomPos, area = (3.0, 3.0)

@@ -20,6 +20,9 @@
     X(sPropBlingTime, 3.0f) X(TalkSpeed, 0.1f) X(RainId, 10000) X(GoldWarEffectId, 10031)
 struct GameConsts {
     GameConsts_VALUES(CONSTANT)
+    static constexpr int32_t GreetingMonsterId = 100300;  ///< monsters that die when the hero appears
+    static constexpr int32_t TutorialPickupId = 102000;   ///< the first pickup of the tutorial
+    static constexpr int32_t FleeEffectId = 30050;        ///< shown when a crab flees
     /// Layer masks for collision queries: one bit for each layer that the query considers. A `...MoveMask` contains what stops a
     /// moving unit.
     static inline int32_t heroMask = 1, monsterMask = 1, sceneUnitMask = 1, monsterMoveMask = 1, flyMonsterMoveMask = 1,
@@ -79,6 +82,7 @@ struct LogicConsts {
     X(AlertEffectId, 10027)
 struct HeroConst {
     HeroConst_VALUES(CONSTANT)
+    static constexpr int32_t HealEffectId = 10027;  ///< shown when the hero's HP rise
     /// Random paths of the flying thunder orb, as offsets on the ground from its start position.
     static inline std::vector<std::vector<Vec3>> sFeiHuoLeiLanPoints;
     static void InitFeiHuoLeiLanPoints();

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "battle/core/game_consts.h"
 #include "config/config_table.h"
 #include "platform/fifo.h"
 
@@ -73,14 +74,14 @@ class SkillChoices {
 
     Pool poolOf(const SkillCfgItem& row) const;
     void addSkill(int32_t id);
-    void removeSkill(int32_t id, bool ignortimes);  ///< `ignortimes`: even if it can be learned again
-    void removeWithExclusives(int32_t id, bool ignortimes);
+    void removeSkill(int32_t id, bool ignoreTimes);  ///< `ignoreTimes`: even if it can be learned again
+    void removeWithExclusives(int32_t id, bool ignoreTimes);
     void openChoice();
 
     void fillLists(bool onlyUpgrades = false);
     // Quality of an upgrade for a roll from 0 to 100. Passive skills raise `mHighQualityRatio`.
-    bool isPurple(int32_t roll) const { return roll <= int64_t{mHighQualityRatio} + 10; }
-    bool isBlue(int32_t roll) const { return roll <= 2 * (int64_t{mHighQualityRatio} + 20); }
+    bool isPurple(int32_t roll) const { return roll <= int64_t{mHighQualityRatio} + GameConsts::sPurpleRatio; }
+    bool isBlue(int32_t roll) const { return roll <= 2 * int64_t{mHighQualityRatio} + GameConsts::sBlurRatio; }
     int32_t takeUpgrade(bool isBest);
     int32_t drawSkill(std::initializer_list<Source> sources);
     void endDraw();

@@ -53,10 +53,9 @@ void LogicHero::HandleHpLow(int32_t hp) {
 
 /// Heals the hero and sets `hp` to the amount after the hero's bonus on healing.
 static void heal(LogicHero& hero, int32_t& hp) {
-    constexpr int32_t HealedEffect = 10027;
     const int64_t before = hero.mData->HP();
     hero.mData->RecoverHp(hp);
-    if (hero.mData->HP() > before) spawnEffectOn(hero, HealedEffect);
+    if (hero.mData->HP() > before) spawnEffectOn(hero, HeroConst::HealEffectId);
 }
 void LogicHero::AddHp(int32_t hp) {
     heal(*this, hp);
