@@ -73,7 +73,7 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     void HandleLearnPassive(int32_t skillId, int32_t passiveId);
     void HandleSkillDamage(int32_t skillId, int32_t damage);
     void HandleMonsterDie(int32_t skillId, const LogicMonster& monster);
-    int64_t GetTotalDamage() const;
+    int64_t GetTotalDamage() const;  ///< at least 1, because scripts divide by it
     /// Skills that dealt damage: those still in use first, then by damage.
     std::vector<std::shared_ptr<SkillBattleData>> GetSkillBattleDataLst() const;
     PassiveCounts GetQiangHuaDataLst() const;  ///< learned passive skills that do not belong to one active skill

@@ -78,7 +78,8 @@ PassiveCounts GameMgr::GetQiangHuaDataLst() const {
         const auto skill = findRow<SkillConfig>(id);
         const auto passive = findRow<PassiveSkillConfig>(id);
         const bool isPassive = !skill || skill->passive;
-        if (isPassive && passive && passive->type != static_cast<int32_t>(EPassiveSkillType::PassiveCommon)) countPassive(counts, id);
+        if (isPassive && passive && passive->type != static_cast<int32_t>(EPassiveSkillType::PassiveCommon))
+            countPassive(counts, id);
     }
     return counts;
 }

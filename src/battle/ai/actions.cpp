@@ -1,11 +1,14 @@
 // The actions of the behaviour trees.
 #include "assets/audio_manager.h"
 #include "battle/ai/tree.h"
+#include "battle/core/directions.h"
+#include "battle/core/random.h"
+#include "battle/core/table_rows.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/map/map_data.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/effects.h"
+#include "foundation/utils.h"
 
 namespace {
 // ------------------------------------------------------------------ actions that finish within one tick

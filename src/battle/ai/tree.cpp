@@ -210,7 +210,9 @@ void readLiteral(std::string_view text, Vec2& value) {
     value = {read.x, read.y};
 }
 void readLiteral(std::string_view text, Vec3& value) { value = parseVector(text, 3); }
-void readLiteral(std::string_view text, PooledRef<LogicUnit>&) { throw FormatError(fmt::format("there is no unit \"{}\"", text)); }
+void readLiteral(std::string_view text, PooledRef<LogicUnit>&) {
+    throw FormatError(fmt::format("there is no unit \"{}\"", text));
+}
 void readLiteral(std::string_view text, std::string& value) { value = text; }
 template <class E>
 static void parseEnum(std::string_view text, std::initializer_list<std::pair<std::string_view, int>> names, E& value) {
@@ -218,7 +220,9 @@ static void parseEnum(std::string_view text, std::initializer_list<std::pair<std
     if (found == names.end()) throw FormatError(fmt::format("unknown comparison \"{}\"", text));
     value = static_cast<E>(found->second);
 }
-void readLiteral(std::string_view text, ENumberCheckType& value) { parseEnum(text, {ENumberCheckType_MEMBERS(ENUM_NAME)}, value); }
+void readLiteral(std::string_view text, ENumberCheckType& value) {
+    parseEnum(text, {ENumberCheckType_MEMBERS(ENUM_NAME)}, value);
+}
 void readLiteral(std::string_view text, NumCheckType& value) { parseEnum(text, {NumCheckType_MEMBERS(ENUM_NAME)}, value); }
 void readLiteral(std::string_view text, EAnimParametor& value) {
 #define X(member, number, name) if (text == #member) return void(value = EAnimParametor::member);
@@ -383,7 +387,8 @@ void BTTree::Tick(float dt) {
         mRoot->Clear();  // a node that is still running would throw again in every tick
     }
     if (RegisterClass::DebugBTTree && mOwner)
-        logInfo(fmt::format("BTTree  curTask={} UID:{} AIID={} {}", mOwner->object().name, mOwner->mUid, mPoolId, mRoot->ToString()));
+        logInfo(fmt::format("BTTree  curTask={} UID:{} AIID={} {}", mOwner->object().name, mOwner->mUid, mPoolId,
+                            mRoot->ToString()));
     if (mState == State::ReleasedInTick)
         returnToPool();
     else
@@ -486,7 +491,9 @@ static BattleClassBinding<BTTree> btTree("BTTree", {
     {"Tick", &BTTree::Tick},
     {"Release", &BTTree::Release},
     {"AddVariable", &BTTree::AddVariable},
-    {"SetVariable", method([](BTTree& self, const std::string& name, const SharedVariable::Data& value) { self.set(name, value); })},
+    {"SetVariable", method([](BTTree& self, const std::string& name, const SharedVariable::Data& value) {
+         self.set(name, value);
+     })},
     {"GetVariable", method([](BTTree& self, const std::string& name) { return self.find(name); })},
     {"GetVariableValue", method([](BTTree& self, const std::string& name) {
          const SharedVariable* const variable = self.find(name);

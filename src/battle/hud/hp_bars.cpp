@@ -17,7 +17,7 @@ struct Hp : IHp {
         if (!text) return;
         const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
         const int64_t difference = int64_t{lv} - (hero ? hero->mData->mLv : lv);
-        const auto match = std::ranges::find_if(dangers, [difference](const Danger& danger) { return difference <= danger.upTo; });
+        const auto match = std::ranges::find_if(dangers, [=](const Danger& danger) { return difference <= danger.upTo; });
         text->setText("Lv." + std::to_string(lv));
         text->color = match == dangers.end() ? Color{1, 0, 0, 1} : match->color;
         text->updateLayout();
@@ -58,7 +58,8 @@ std::shared_ptr<IHp> MapUIPoolMgr::Spawn(Vec3 pos, int32_t type) {
         idle.pop_back();
     } else {
         const auto address = mNameDict.find(type);
-        if (address == mNameDict.end()) throw InvalidOperation("mNameDict has no address for bars of type " + std::to_string(type));
+        if (address == mNameDict.end())
+            throw InvalidOperation("mNameDict has no address for bars of type " + std::to_string(type));
         auto component = ui::Package::build(address->second);
         if (!mRoot) mRoot = addScreenLayer("HpRoot");
         if (type == WithLevel)

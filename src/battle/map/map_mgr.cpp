@@ -1,9 +1,12 @@
 #include "battle/map/map_mgr.h"
 
+#include "battle/core/countdown.h"
+#include "battle/core/directions.h"
+#include "battle/core/limits.h"
+#include "battle/core/saturating_math.h"
 #include "battle/core/table_rows.h"
 #include "battle/map/map_prop.h"
 #include "battle/map/map_render_mgr.h"
-#include "battle/units/area_query.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
 #include "platform/class_binding.h"

@@ -32,7 +32,8 @@ class MapMgr : public SingletonBase<MapMgr> {
     bool CheckCanBornMonster(Vec3 pos) const { return mReformDict.has(pos); }
     bool CheckEventPointInMap(Vec3 pos) const { return mEventDict.has(pos); }
     std::vector<Vec3> CalacPotPoints(int32_t count) const;  ///< random ones of `mPotPointLst`
-    Vec3 CalacEventPoint(float radius) const;               ///< the nearest position for an event, or the hero's
+    /// Returns a position for an event within `radius` metres of the hero or a little further away, or else the hero's position.
+    Vec3 CalacEventPoint(float radius) const;
     Vec3 calacBossCenterPos() const;                        ///< the nearest position in the boss area, or the hero's
     void AddBossEffect();                                   ///< chooses the boss area and shows it
     void RemoveBossEffect();
@@ -53,8 +54,8 @@ class MapMgr : public SingletonBase<MapMgr> {
     void AddItem2Grid(int32_t x, int32_t z, MapData& item) { mGridDict.at(x, z).Add(item); }
     const SpatialGrid<MapNode>& nodes() const { return mNodes; }
     const SpatialGrid<MapGrid>& grid() const { return mGridDict; }
-    /// Calls `callable` with the items around the center of the box, up to a distance of `size.x`. An item on the
-    /// border of two cells is passed twice.
+    /// Calls `callable` with the items in the cells that the box touches, if they are at most `size.x` away from its center. An
+    /// item on the border of two cells is passed twice.
     template <class Callable>
     void Trigger(const Bounds& detector, Callable callable) const {
         mNodes.forEachCell(detector, [&](MapNode& node) { node.Trigger(detector, callable); });
@@ -67,7 +68,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     void onUpdate(float dt);
     void CheckMajorNearItems() { CheckDashNearItems(mCenterPos, mPickupRange); }
     void CheckDashNearItems(Vec3 pos, float radius);  ///< picks up what is in the radius and can be picked up
-    void CollectMapItems();                           ///< attracts all pickups that react to a magnet
+    void CollectMapItems();                           ///< attracts all pickups that follow a magnet
     void CollectExpItems();
 
     void resetObstacles() const;  ///< call it after adding or removing a solid object: the crowd reads the obstacles again

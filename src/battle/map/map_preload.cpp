@@ -1,8 +1,9 @@
 // Lets scripts create models before they are needed: one type per frame, with events that report the progress.
 #include "assets/pool_mgr.h"
+#include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
 #include "battle/map/map_mgr.h"
-#include "battle/units/area_query.h"
+#include "battle/units/logic_unit.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/effects.h"
 #include "config/tables/skills.h"

@@ -1,13 +1,15 @@
 // Items that the hero can pick up, and their effects.
 #include "assets/pool_mgr.h"
+#include "battle/core/random.h"
+#include "battle/core/table_rows.h"
 #include "battle/core/type_binding.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/map_prop.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
+#include "foundation/utils.h"
 
 void MapProp::initData(int32_t id, int32_t uid, Vec3 pos, bool anim) {
     mResId = id;
@@ -67,7 +69,7 @@ static BattleClassBinding<MapProp, MapData> mapProp("Game.Map.MapProp", {
 // ------------------------------------------------------------------ pickups that only need a function
 
 namespace {
-/// Whether a pickup flies to the hero when a magnet is picked up.
+/// Whether a pickup flies to the hero when a magnet buff collects the whole map.
 enum class Magnet : uint8_t { Ignores, Follows };
 
 /// A pickup that calls a function when it reaches the hero.
@@ -100,7 +102,9 @@ struct MapExpProp : MapProp {
 TypeBinding<MapExpProp, MapProp> experience(PoolEnum::MapExpProp, "Game.Map.MapExpProp", {{"mExpNum", &MapExpProp::mExpNum}});
 
 void addGold(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddManaAirNum(row.expNum); }
-void addRelics(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum)); }
+void addRelics(LogicHero&, const MapPropCfgItem& row) {
+    GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum));
+}
 void heal(LogicHero& hero, const MapPropCfgItem& row) {
     hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
     hero.PlayRecoverHpEffect(HealEffect::Big);
@@ -110,7 +114,9 @@ void castSkill(LogicHero& hero, const MapPropCfgItem& row) {
     if (!hero.Die()) hero.CreateSkill(row.skillid);
 }
 // These offer a choice of skills.
-void offerSkill(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mChoices.HandleSelectPositiveSkill(row.sectprob); }
+void offerSkill(LogicHero&, const MapPropCfgItem& row) {
+    GameMgr::GetInstance().mChoices.HandleSelectPositiveSkill(row.sectprob);
+}
 void offerPassiveSkill(LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().mChoices.HandleRandomPassiveSkill(); }
 void turnWheel(LogicHero&, const MapPropCfgItem& row) {
     if (sizeOf(row.value) <= 2) return;
@@ -122,10 +128,11 @@ using enum Magnet;
 TypeBinding<Prop<addGold, Ignores>, MapProp> goldProp(PoolEnum::MapGoldProp, "Game.Map.MapGoldProp");
 TypeBinding<Prop<addRelics, Ignores>, MapProp> relicProp(PoolEnum::MapDaoZangProp, "Game.Map.MapDaoZangProp");
 TypeBinding<Prop<heal, Follows>, MapProp> healProp(PoolEnum::MapRecoverHpProp, "Game.Map.MapRecoverHpProp");
-TypeBinding<Prop<pullExperience, Follows>, MapProp> magnetProp(PoolEnum::MapCollectExpProp, "Game.Map.MapCollectExpProp");
+TypeBinding<Prop<pullExperience, Follows>, MapProp> expMagnetProp(PoolEnum::MapCollectExpProp, "Game.Map.MapCollectExpProp");
 TypeBinding<Prop<castSkill, Ignores>, MapProp> castProp(PoolEnum::MapSceneSkillProp, "Game.Map.MapSceneSkillProp");
 TypeBinding<Prop<offerSkill, Follows>, MapProp> skillProp(PoolEnum::MapSkillProp, "Game.Map.MapSkillItemProp");
-TypeBinding<Prop<offerPassiveSkill, Follows>, MapProp> passiveSkillProp(PoolEnum::MapPassiveSkillProp, "Game.Map.MapPasstiveSkillProp");
+TypeBinding<Prop<offerPassiveSkill, Follows>, MapProp> passiveSkillProp(PoolEnum::MapPassiveSkillProp,
+                                                                        "Game.Map.MapPasstiveSkillProp");
 TypeBinding<Prop<doNothing, Follows>, MapProp> letterProp(PoolEnum::MapLiuPaiSkillProp, "Game.Map.MapLiuPaiSkillProp");
 TypeBinding<Prop<turnWheel, Follows>, MapProp> wheelProp(PoolEnum::MapLunPanProp, "Game.Map.MapLunPanProp");
 }  // namespace

@@ -32,7 +32,8 @@ void MapRenderMgr::OnDestory() {
 static ClassBinding<MapRenderMgr> mapRenderMgr("MapRenderMgr", {
     {"GetInstance", property(&MapRenderMgr::GetInstance)},
     // Passes the model to the item: a script's table receives it by its function `AddRender`, other items ignore it.
-    {"AddRender", method([](MapRenderMgr& self, int32_t id, int32_t modelId, Transform* parent, int32_t eulerY, const ScriptValue& item) {
+    {"AddRender", method([](MapRenderMgr& self, int32_t id, int32_t modelId, Transform* parent, int32_t eulerY,
+                            const ScriptValue& item) {
          MapItem* const render = self.AddRender(id, modelId, parent, eulerY);
          const Value added = getField(item, "AddRender");
          if (render && !added.isNull()) callFunction(added.as<ScriptValue>(), {item, render});

@@ -55,8 +55,8 @@ static ClassBinding<MapGrid> mapGrid("Game.Map.MapGrid", {
     {"GetItemByType", method([](MapGrid& self, EMapType type) {
          return first(self, [type](const MapData& item) { return item.mMapType == type; });
      })},
-    /// A floor needs a cell without another floor, everything else a cell with nothing but floors. Items
-    /// from `FarmPlant` on block both.
+    // A floor needs a cell without another floor, everything else a cell with nothing but floors. Items from `FarmPlant` on
+    // block both.
     {"CheckCanBuild", method([](MapGrid& self, bool forFloor) {
          return !first(self, [forFloor](const MapData& item) {
              const bool canBuildOn = isFloor(item) || item.mMapType == EMapType::None;

@@ -3,14 +3,17 @@
 
 #include <fmt/format.h>
 
+#include "battle/core/directions.h"
+#include "battle/core/random.h"
+#include "battle/core/table_rows.h"
 #include "battle/core/type_binding.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
+#include "foundation/utils.h"
 #include "platform/files/json.h"
 
 BattleObjectPtr<MapEvent> MapEvent::create(int32_t id) {
@@ -141,7 +144,9 @@ static BattleClassBinding<MapEvent> mapEvent("Game.MapEvent", {
     {"mSuccess", &MapEvent::mSuccess},
     {"mEventPos", &MapEvent::mEventPos},
     {"initData", method([](MapEvent& self, RecordPtr<MapEventCfgItem> row, int32_t) { self.initData(row); })},
-    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.updateEvent(dt, kills) == UpdateResult::Finished; })},
+    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) {
+         return self.updateEvent(dt, kills) == UpdateResult::Finished;
+     })},
     {"HandleEventOver", &MapEvent::HandleEventOver},
     {"GetTaskProgress", &MapEvent::GetTaskProgress},
     {"HandleEventExtReward", &MapEvent::HandleEventExtReward},

@@ -13,7 +13,7 @@ class MapEvent : public BattleObject {
     using BaseType = MapEvent;
     using TypeEnum = EMapEventType;
     RecordPtr<MapEventCfgItem> mCfg;
-    float mTime = 0;
+    float mTime = 0;  ///< seconds until the event ends
     bool mSuccess = false;
     Vec3 mEventPos;
 

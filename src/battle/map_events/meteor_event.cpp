@@ -1,11 +1,15 @@
 #include "battle/bullets/bullet.h"
 #include "battle/camera_mgr.h"
+#include "battle/core/countdown.h"
+#include "battle/core/directions.h"
+#include "battle/core/table_rows.h"
+#include "battle/effects/effect_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map_events/event_binding.h"
-#include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 #include "config/tables/maps.h"
 #include "config/tables/skills.h"
+#include "foundation/utils.h"
 
 namespace {
 /// Meteorites or lightning strike around the hero, each with a telegraph. They damage monsters, too.

@@ -1,7 +1,11 @@
 // Events that spawn monsters.
+#include "battle/core/countdown.h"
+#include "battle/core/directions.h"
+#include "battle/core/limits.h"
+#include "battle/core/random.h"
+#include "battle/core/table_rows.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map_events/event_binding.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "config/tables/units.h"

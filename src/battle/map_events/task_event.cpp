@@ -1,8 +1,8 @@
 #include "battle/map_events/task_event.h"
 
+#include "battle/effects/effect_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map_events/event_binding.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 

@@ -218,7 +218,8 @@ using StateBinding = ClassBinding<ActionState<Actions>, Common>;
 /// The fields of attack states. Each of them has its own name for `mIndex`.
 std::vector<Member> attackFields(const char* index) {
     return {{index, &Common::mIndex},
-            FIELDS(Common, mActionTime, mPreResetTime, mPreNameLst, mPreReset, mAfterResetTime, mAfterNameLst, mAfterReset, mHaveAction)};
+            FIELDS(Common, mActionTime, mPreResetTime, mPreNameLst, mPreReset, mAfterResetTime, mAfterNameLst, mAfterReset,
+                   mHaveAction)};
 }
 const std::vector<Member> actionFields{FIELDS(Common, mActionTime, mHaveAction)}, skillFields{{"mSkillIndex", &Common::mIndex}};
 
@@ -250,11 +251,14 @@ ClassBinding<WorkStateBehaviour, Common> work("WorkStateBehaviour", {
 });
 
 ClassBinding<AttackMachineBehaviour, StateBehaviour> machine("AttackMachineBehaviour", {
-    FIELDS(AttackMachineBehaviour, mCanMove, mAttackIndex, mFsm, mActionTime, mAfterResetTime, mExitResetLst, mAfterReset, mHaveAction)
+    FIELDS(AttackMachineBehaviour, mCanMove, mAttackIndex, mFsm, mActionTime, mAfterResetTime, mExitResetLst, mAfterReset,
+           mHaveAction)
 });
 ClassBinding<ResetBoolBehaviour, StateBehaviour> resetFlags("ResetBoolBehaviour", {FIELDS(ResetBoolBehaviour, mResetLst)});
 ClassBinding<ResetParameterBehaviour, ResetBoolBehaviour> resetNumbers("ResetParameterBehaviour", {});
-ClassBinding<BulletEndStateBehaviour, StateBehaviour> bulletEnd("BulletEndStateBehaviour", {FIELDS(BulletEndStateBehaviour, time, mReset)});
+ClassBinding<BulletEndStateBehaviour, StateBehaviour> bulletEnd("BulletEndStateBehaviour", {
+    FIELDS(BulletEndStateBehaviour, time, mReset)
+});
 ClassBinding<EffectEndStateBehaviour, BulletEndStateBehaviour> effectEnd("EffectEndStateBehaviour", {});
 ClassBinding<ShowStateBehaviour, StateBehaviour> shows("ShowStateBehaviour", {FIELDS(ShowStateBehaviour, mPart)});
 

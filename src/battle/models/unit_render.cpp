@@ -61,7 +61,9 @@ static ClassBinding<UnitRender, PrefabNode> unitRender("UnitRender", {
     {"SetUnit", &UnitRender::SetUnit},
     {"ClearEvents", method([](UnitRender& self) { self.SetUnit(nullptr); })},
     {"SetFloat", &UnitRender::set},
-    {"SetInteger", method([](UnitRender& self, EAnimParametor name, int32_t value) { self.set(name, static_cast<float>(value)); })},
+    {"SetInteger", method([](UnitRender& self, EAnimParametor name, int32_t value) {
+         self.set(name, static_cast<float>(value));
+     })},
     {"SetBool", method([](UnitRender& self, EAnimParametor name, bool on) { self.set(name, on); })},
     {"SetTrigger", method([](UnitRender& self, const std::string& name) {
          if (self.mAnimator) self.mAnimator->set(parameterId(name), 1);

@@ -19,8 +19,8 @@ struct WeaponController : Component {
     Ref<Transform> mWeaponHand, mLumberToolHand, mMiningToolHand;
     int32_t mIndex = -1;  ///< index of the current weapon
 
-    /// Applies the animations of a weapon, then those of a second one, which take precedence; -1: none. Indices beyond the
-    /// last weapon select the last one.
+    /// Applies the animations of a weapon, then those of a second one if it exists, which take precedence. An `index` beyond
+    /// the last weapon selects the last one.
     void ChangeAction(int32_t index, int32_t appendIndex) {
         index = std::min(index, static_cast<int32_t>(mWeapons.size()) - 1);
         if (index < 0 || index == mIndex) return;

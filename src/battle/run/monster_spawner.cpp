@@ -125,7 +125,7 @@ void MonsterSpawner::onUpdate(float dt) {
 void MonsterSpawner::updateMonsterCount() { mStayMonsterCount = static_cast<int32_t>(mUnits->mMonsterLst.size()); }
 
 void MonsterSpawner::checkNormalMonsters() {
-    // Deaths update the count, but with no monster left there are none.
+    // Kills update the count. If the last monsters were removed in another way, no kill will follow.
     if (mStayMonsterCount >= mStayMaxCount && mUnits->mMonsterLst.empty()) updateMonsterCount();
     if (mInBoss || mStayMonsterCount >= mStayMaxCount || mNormalMonsters.empty()) return;
     const int32_t missing = addSaturated(mStayMaxCount, -mStayMonsterCount);

@@ -53,13 +53,15 @@ void GamePreLoadMgr::AddPreLoadPassiveSkill(RowRef<PassiveSkillCfgItem> skill) {
         case PassiveCommon:
             for (int32_t i = 0; i < sizeOf(skill->attrtype); ++i) {
                 const auto type = static_cast<ESkillAttrType>(idAt(skill->attrtype, i));
-                if (type == BanBuLeiChi || type == JuXueChenLing || type == BingZui || type == IceBullet || type == DashLuoLei) bullet(i);
+                if (type == BanBuLeiChi || type == JuXueChenLing || type == BingZui || type == IceBullet || type == DashLuoLei)
+                    bullet(i);
                 if (type == ShuangHuaJing || type == XuanFeng) cast(i);
             }
             return;
         case PassiveQiHideAreaAttack: return bullet(0);
         case PassiveChuMoShenLei: case PassiveNingJianWeiXin: return bullet(1);
-        case PassiveEquipHurtEliteBossSkill: case PssiveShiFuHanJing: case PassiveQiongHuaHanJing: case PassiveDongSuiBingHan: return cast(2);
+        case PassiveEquipHurtEliteBossSkill: case PssiveShiFuHanJing: case PassiveQiongHuaHanJing: case PassiveDongSuiBingHan:
+            return cast(2);
         default: return;
     }
 }

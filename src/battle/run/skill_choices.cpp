@@ -52,7 +52,9 @@ void SkillChoices::initSkills(const std::vector<int32_t>& skills, const std::sha
     for (const int32_t id : skills)
         if (const auto row = findRow<SkillConfig>(id); row && row->initial) addSkill(id);
 }
-int32_t SkillChoices::SkillCount() const { return static_cast<int32_t>(mPools[SchoolSkills].size() + mPools[OtherSkills].size()); }
+int32_t SkillChoices::SkillCount() const {
+    return static_cast<int32_t>(mPools[SchoolSkills].size() + mPools[OtherSkills].size());
+}
 
 SkillChoices::Pool SkillChoices::poolOf(const SkillCfgItem& row) const {
     return !row.skillpool ? Upgrades : row.passive ? Passives : row.sect == mMajorSchType ? SchoolSkills : OtherSkills;
@@ -61,20 +63,20 @@ void SkillChoices::addSkill(int32_t id) {
     const auto row = findRow<SkillConfig>(id);
     if (row && contains(mTotalSkillDict, id)) mPools[poolOf(*row)].try_emplace(id, row->times);
 }
-void SkillChoices::removeSkill(int32_t id, bool ignortimes) {
+void SkillChoices::removeSkill(int32_t id, bool ignoreTimes) {
     const auto row = findRow<SkillConfig>(id);
     if (!row) return;
     mRemovedSkillLst.push_back(id);
     auto& pool = mPools[poolOf(*row)];
     auto entry = pool.find(id);
-    if (entry != pool.end() && (--entry.value() < 1 || ignortimes)) pool.erase(entry);
+    if (entry != pool.end() && (--entry.value() < 1 || ignoreTimes)) pool.erase(entry);
 }
 /// Also removes the skills that exclude this one, and adds those that it unlocks.
-void SkillChoices::removeWithExclusives(int32_t id, bool ignortimes) {
+void SkillChoices::removeWithExclusives(int32_t id, bool ignoreTimes) {
     const auto row = findRow<SkillConfig>(id);
     if (!row) return Log::e("there is no skill ", id);
-    removeSkill(id, ignortimes);
-    for (int32_t i = 0; i < sizeOf(row->mutualskills); ++i) removeSkill(idAt(row->mutualskills, i), ignortimes);
+    removeSkill(id, ignoreTimes);
+    for (int32_t i = 0; i < sizeOf(row->mutualskills); ++i) removeSkill(idAt(row->mutualskills, i), ignoreTimes);
     for (int32_t i = 0; i < sizeOf(row->unlockskills); ++i) addSkill(idAt(row->unlockskills, i));
 }
 
@@ -184,7 +186,8 @@ int32_t SkillChoices::takeUpgrade(bool isBest) {
 /// Draws from the first source that is not empty. Returns 0 if all are empty.
 int32_t SkillChoices::drawSkill(std::initializer_list<Source> sources) {
     for (const Source source : sources)
-        if (const int32_t id = source == FromUpgrades ? takeUpgrade(mFirstStrengthPurPleSkill) : takeRandom(mLists[source])) return id;
+        if (const int32_t id = source == FromUpgrades ? takeUpgrade(mFirstStrengthPurPleSkill) : takeRandom(mLists[source]))
+            return id;
     return 0;
 }
 void SkillChoices::endDraw() {
@@ -280,7 +283,7 @@ std::pair<SkillChoices::Offer, SkillChoices::Offer> SkillChoices::RandomLunPanPo
     upgrades.resize(Sectors - passiveSectors, upgrades.empty() ? 0 : upgrades[0]);
     Offer wheel = passives;
     wheel.insert(wheel.end(), upgrades.begin(), upgrades.end());
-    for (size_t i = 0; i < Sectors; ++i) std::swap(wheel[size_t(Utils::Random(0, 13))], wheel[size_t(Utils::Random(0, 13))]);
+    for (size_t i = 0; i < Sectors; ++i) std::swap(*randomElement(wheel), *randomElement(wheel));
     for (int32_t& stop : stops)
         if (const auto sector = std::find(wheel.rbegin(), wheel.rend(), stop); sector != wheel.rend())
             stop = static_cast<int32_t>(wheel.rend() - sector) - 1;

@@ -180,9 +180,13 @@ static OrderedMap<int32_t, std::shared_ptr<BuffEffectData>> buffEffectsOf(LogicH
 
 using Event = PassiveActions::PassiveEvent;
 template <Event... Events>
-static constexpr auto addsAction = method([](LogicHero& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Events...}); });
+static constexpr auto addsAction = method([](LogicHero& self, const ScriptValue& table) {
+    addScriptAction(self.mActions, table, {Events...});
+});
 template <Event Of>
-static constexpr auto findsAction = method([](LogicHero& self, EPassiveSkillType type) { return findAction(self.mActions, Of, type); });
+static constexpr auto findsAction = method([](LogicHero& self, EPassiveSkillType type) {
+    return findAction(self.mActions, Of, type);
+});
 template <Event Of>
 static constexpr auto actionList = property(+[](LogicHero& self) { return listActions(self.mActions, {Of}); });
 
@@ -241,7 +245,9 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
          return self.createPassiveSkillData(row);
      })},
     {"CreateSkill", method([](LogicHero& self, int32_t index) { self.UseSkill(index); })},
-    {"CreateSkill", method([](LogicHero& self, const RecordPtr<PositiveSkillCfgItem>& row) { return self.CreateSkill(row->id); })},
+    {"CreateSkill", method([](LogicHero& self, const RecordPtr<PositiveSkillCfgItem>& row) {
+         return self.CreateSkill(row->id);
+     })},
     {"GetSkill", &LogicHero::GetSkill},
     {"GetSkillByIndex", &LogicHero::GetSkillByIndex},
     {"CheckHaveSkillData", method([](LogicHero& self, int32_t id) { return self.GetSkill(id) != nullptr; })},
@@ -288,7 +294,9 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"AddOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type, const ScriptValue& table) {
          storeScriptAction(self.mActions, type, table);
      })},
-    {"GetOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type) { return findStoredAction(self.mActions, type); })},
+    {"GetOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type) {
+         return findStoredAction(self.mActions, type);
+     })},
     {"CheckHaveOnceAction", method([](LogicHero& self, EPassiveSkillType type) {
          return findStoredAction(self.mActions, type).action != nullptr;
      })},

@@ -22,7 +22,7 @@ class LogicHero : public LogicUnit {
     RecordPtr<HeroCfgItem> mCfg;
     PassiveActions mActions;
     std::vector<BattleObjectPtr<PassiveSkillData>> mPassiveSkillLst;  ///< learned passive skills
-    /// Learned passive skills that the list of the school shows; learned passive skills of the hero's own school.
+    /// Rows of learned passive skills, for scripts: those with `issect`; those of the hero's school.
     std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;
     std::vector<BattleObjectPtr<PositiveSkillData>> mSkillDataLst;  ///< the slots: learned active skills, without the dash
     BattleObjectPtr<PositiveSkillData> mDashSkill;                  ///< started by the player

@@ -25,7 +25,8 @@ static auto requireRow(const char* what, int32_t id) {
 
 void LogicHero::initSkills() {
     if (mCfg->dashSkill > 0) createPositiveSkillData(requireRow<PositiveSkillConfig>("positive skill", mCfg->dashSkill));
-    if (mDefaultSkillId > 0 && tryLearnSkill(mDefaultSkillId)) GameMgr::GetInstance().mChoices.RemoveDefaultSkill(mDefaultSkillId);
+    if (mDefaultSkillId > 0 && tryLearnSkill(mDefaultSkillId))
+        GameMgr::GetInstance().mChoices.RemoveDefaultSkill(mDefaultSkillId);
 }
 void LogicHero::initEquipSkills(const HeroData& hero) {
     for (const int32_t property : hero.GetPropertys()) {
@@ -59,7 +60,9 @@ std::shared_ptr<SkillCfgItem> LogicHero::learnSkill(int32_t id) {
         createPositiveSkillData(requireRow<PositiveSkillConfig>("positive skill", id));
     return skill;
 }
-void LogicHero::AddSkill(int32_t id) { mActions.notify(PassiveActions::SkillGained, &PassiveAction::onSkillGained, *learnSkill(id)); }
+void LogicHero::AddSkill(int32_t id) {
+    mActions.notify(PassiveActions::SkillGained, &PassiveAction::onSkillGained, *learnSkill(id));
+}
 
 PositiveSkillData* LogicHero::createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg) {
     BattleObjectPtr<PositiveSkillData> slot = TypeRegistry<PositiveSkillData>::create(cfg->type);

@@ -188,7 +188,7 @@ bool LogicMonster::CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) co
     return mSkillDataLst[size_t(index)].CheckCanUse();
 }
 bool LogicMonster::CheckInUseSkillByIndex(int32_t index) const {
-    const MonsterSkillBase* cast = mSkillLst.find([index](const MonsterSkillBase& active) { return active.mSkillIndex == index; });
+    const auto* const cast = mSkillLst.find([index](const MonsterSkillBase& active) { return active.mSkillIndex == index; });
     return cast && !cast->mCanLogic;
 }
 bool LogicMonster::CheckInSkillAttackDis(int32_t index, float dis) const {
@@ -275,7 +275,8 @@ void LogicMonster::HandleDie() {
     for (int32_t i = 0; mHaveReward && i < sizeOf(mCfg->propid); ++i) {
         const int32_t prop = idAt(mCfg->propid, i), probability = idAt(mCfg->propratio, i);
         const int32_t bonus = units.mSpawner.mHaveMiYao && prop == units.mSpawner.mMiYaoId ? units.mSpawner.mMiYaoPropRatio : 0;
-        if (probability >= 100 || probability + bonus >= Utils::Random(0, 100)) MapMgr::GetInstance().addProps(Pos(), prop, animated);
+        if (probability >= 100 || probability + bonus >= Utils::Random(0, 100))
+            MapMgr::GetInstance().addProps(Pos(), prop, animated);
     }
 }
 void LogicMonster::ReleaseMonsterByBoss() {
@@ -332,10 +333,14 @@ static ClassBinding<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"mSkillDataLst", property(&skillsOf)},
     {"GetSkill", method([](LogicMonster& self, int32_t id) { return skillAt(self, indexOf(self, id)); })},
     {"GetSkillByIndex", method(&skillAt)},
-    {"CheckCanUseSkill", method([](LogicMonster& self, int32_t id) { return self.CheckCanUseSkillByIndex(indexOf(self, id), false); })},
+    {"CheckCanUseSkill", method([](LogicMonster& self, int32_t id) {
+         return self.CheckCanUseSkillByIndex(indexOf(self, id), false);
+     })},
     {"GetSkillIndex", method([](LogicMonster& self, int32_t id) { return std::max(indexOf(self, id), 0); })},
     {"CheckHaveSkillData", method([](LogicMonster& self, int32_t id) { return indexOf(self, id) >= 0; })},
-    {"CheckHaveSkillDataByIndex", method([](LogicMonster& self, int32_t index) { return size_t(index) < self.mSkillDataLst.size(); })},
+    {"CheckHaveSkillDataByIndex", method([](LogicMonster& self, int32_t index) {
+         return size_t(index) < self.mSkillDataLst.size();
+     })},
     {"GetSkillAttackDis", method([](LogicMonster& self, int32_t index) {
          return size_t(index) < self.mSkillDataLst.size() ? self.mSkillDataLst[size_t(index)].mCfg->attackDis : 0;
      })},

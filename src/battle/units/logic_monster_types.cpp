@@ -13,7 +13,8 @@ static Vec2 toGround(Vec3 v) { return {v.x, v.z}; }
 // ------------------------------------------------------------------ agents of the crowd simulation
 
 void LogicRvoMonster::onBegin() {
-    mAgent = UnitMgr::GetInstance().mCrowd.addAgent(mUid, toGround(Pos()), mCfg->radius, static_cast<float>(mCfg->speed) * 0.003f);
+    const float maxSpeed = static_cast<float>(mCfg->speed) * 0.003f;  // three times the walking speed
+    mAgent = UnitMgr::GetInstance().mCrowd.addAgent(mUid, toGround(Pos()), mCfg->radius, maxSpeed);
     mPrePos = mNextPos = mAgent->position;
     mRvoTime = 0;
     setPreferredVelocity(preferredVelocity(), 0.5f);

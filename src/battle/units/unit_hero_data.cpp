@@ -217,7 +217,9 @@ using ValueOf = typename std::decay_t<decltype(std::declval<UnitHeroData>().*Dic
 template <auto Dict>
 static constexpr auto stores = method([](UnitHeroData& self, int32_t id, ValueOf<Dict> value) { (self.*Dict)[id] = value; });
 template <auto Dict, int Fallback>
-static constexpr auto reads = method([](UnitHeroData& self, int32_t id) { return valueIn(self.*Dict, id, ValueOf<Dict>(Fallback)); });
+static constexpr auto reads = method([](UnitHeroData& self, int32_t id) {
+    return valueIn(self.*Dict, id, ValueOf<Dict>(Fallback));
+});
 
 static ClassBinding<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"mMaxHpMult", &UnitHeroData::mMaxHpMult}, {"mExtraAttack", &UnitHeroData::mExtraAttack},
@@ -239,7 +241,9 @@ static ClassBinding<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"PickUpRangeMult", &UnitHeroData::mPickUpRangeMult}, {"ExtraAttack", &UnitHeroData::mExtraAttack},
     {"BaseQiSpeed", &UnitHeroData::mBaseQiSpeed},
     {"QiSpeedMult", property(+[](UnitHeroData& self) { return self.mQiSpeedMult; }, &UnitHeroData::SetQiSpeedMult)},
-    {"GetNextExpRatio", method([](UnitHeroData& self) { return static_cast<float>(self.mExp) / static_cast<float>(self.mNextExp); })},
+    {"GetNextExpRatio", method([](UnitHeroData& self) {
+         return static_cast<float>(self.mExp) / static_cast<float>(self.mNextExp);
+     })},
     {"SetMaxHp", &UnitHeroData::SetMaxHp},
     {"SetExtraAttack", method([](UnitHeroData& self, float mult) { self.mExtraAttack += mult; })},
     {"AddRecoverMult", method([](UnitHeroData& self, float mult) { self.mRecoverMult += mult; })},

@@ -17,7 +17,7 @@ class UnitHeroData : public UnitData {
     float mBaseQiSpeed = 0, mQiSpeed = 0;  ///< fraction of the max qi that recovers each time
     bool mRecoverQiNoHurt = false;         ///< hits do not delay the recovery of qi
     bool mNoHurt = false;                  ///< the hit that uses up the qi does not cost HP
-    /// Totals of the run.
+    /// Totals of the run. `mQiDamageNum` is the damage of hits on the shield, `mHpDamageNum` that of hits while the qi was empty.
     int64_t mQiDamageNum = 0, mHpDamageNum = 0, mQiRecoverNum = 0, mHpRecoverNum = 0;
 
     // By skill id, only for scripts.

@@ -171,7 +171,9 @@ MapEvent* UnitMgr::AddMapEvent(int32_t id) {
 }
 
 void UnitMgr::HandleMapEventStart() { notifyPassives(Event::EventBegin, &PassiveAction::onEventBegin); }
-void UnitMgr::HandleMapEventSuccess(MapEvent& event) { notifyPassives(Event::EventSuccess, &PassiveAction::onEventSuccess, event); }
+void UnitMgr::HandleMapEventSuccess(MapEvent& event) {
+    notifyPassives(Event::EventSuccess, &PassiveAction::onEventSuccess, event);
+}
 
 void UnitMgr::onCreate() {
     NotifyMgr::GetInstance().OnMsg(GameEvent::MajorRivive, [this](const Args&) {
@@ -219,7 +221,9 @@ LogicMonster* UnitMgr::GetBoss() const {
     const auto found = std::ranges::max_element(mMonsterLst, {}, rank);
     return found == mMonsterLst.end() ? nullptr : *found;
 }
-static bool isAtHeight(const LogicMonster& monster, Vec3 pos) { return !monster.Die() && std::abs(monster.Pos().y - pos.y) < 0.5f; }
+static bool isAtHeight(const LogicMonster& monster, Vec3 pos) {
+    return !monster.Die() && std::abs(monster.Pos().y - pos.y) < 0.5f;
+}
 std::vector<LogicMonster*> UnitMgr::GetNearMonsters(Vec3 pos, float attackDis) const {
     std::vector<LogicMonster*> near;
     std::ranges::copy_if(mMonsterLst, std::back_inserter(near), [&](const LogicMonster* monster) {
@@ -244,7 +248,8 @@ int32_t UnitMgr::GetMonsterCount(Vec3 pos, float len) const {
 
 void UnitMgr::HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage) {
     GameMgr::GetInstance().HandleSkillDamage(skillId, damage);
-    if (const float blood = mMajor ? mMajor->mData->Blood() : 0; blood > 0) mMajor->AddBloodHp(toInt(blood * static_cast<float>(damage)));
+    if (const float blood = mMajor ? mMajor->mData->Blood() : 0; blood > 0)
+        mMajor->AddBloodHp(toInt(blood * static_cast<float>(damage)));
     notifyPassives(Event::Hit, &PassiveAction::onHit, attackType, monster, damage, skillId);
 }
 void UnitMgr::HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage) {
@@ -278,9 +283,13 @@ static std::shared_ptr<Monsters> addNear(UnitMgr& units, Vec3 pos, float attackD
 }
 
 template <Event... Events>
-static constexpr auto addsAction = method([](UnitMgr& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Events...}); });
+static constexpr auto addsAction = method([](UnitMgr& self, const ScriptValue& table) {
+    addScriptAction(self.mActions, table, {Events...});
+});
 template <Event Of>
-static constexpr auto removesAction = method([](UnitMgr& self, const ScriptValue& table) { removeScriptAction(self.mActions, Of, table); });
+static constexpr auto removesAction = method([](UnitMgr& self, const ScriptValue& table) {
+    removeScriptAction(self.mActions, Of, table);
+});
 template <Event... Events>
 static constexpr auto actionList = property(+[](UnitMgr& self) {
     Args all = self.mMajor ? listActions(self.mMajor->mActions, {Events...}) : Args();
@@ -354,7 +363,8 @@ static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},  // has no effect, but scripts may call it
     {"AddMapEvent", &UnitMgr::AddMapEvent},
     {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& table) {
-         addScriptAction(self.mActions, table, {Event::EventBegin, Event::EventSuccess}, {"HandleEventBegin", "HandleEventSuccess"});
+         addScriptAction(self.mActions, table, {Event::EventBegin, Event::EventSuccess},
+                         {"HandleEventBegin", "HandleEventSuccess"});
      })},
     {"mMonsterKillActionLst", actionList<Event::Kill>}, {"mMonsterHurtActionLst", actionList<Event::Hit>},
     {"mBossHurtActionLst", actionList<Event::EliteHit>}, {"mEventActionLst", actionList<Event::EventBegin, Event::EventSuccess>},
