@@ -41,10 +41,12 @@ class BattleFixture {
         GameMgr::GetInstance().initData();
 
         motions("monster", R"({"numbers": ["speed"], "triggers": ["hit", "die", "skill"],
-            "states": [{"name": "idle", "repeats": true}, {"name": "walk", "seconds": 0.6, "repeats": true, "pose": {"phase": [0, 6.283]}},
+            "states": [{"name": "idle", "repeats": true},
+                {"name": "walk", "seconds": 0.6, "repeats": true, "pose": {"phase": [0, 6.283]}},
                 {"name": "hit", "seconds": 0.2, "behaviours": [{"class": "HitStateBehaviour"}]},
                 {"name": "die", "seconds": 0.5, "pose": {"fall": [0, 1.57]}, "behaviours": [{"class": "DieStateBehaviour"}]}],
-            "ways": ["* > die: die", "idle > walk: speed > 0.05", "walk > idle: speed < 0.05", "idle > hit: hit", "hit > idle: after 1"]})");
+            "ways": ["* > die: die", "idle > walk: speed > 0.05", "walk > idle: speed < 0.05", "idle > hit: hit",
+                "hit > idle: after 1"]})");
         unit(1, "LogicHero", "UnitRender", "Hero");
         unit(2, "LogicRvoMonster", "MonsterRender", "Monster");
         unit(3, "LogicNoRvoMonster", "MonsterRender", "Boss");
@@ -52,7 +54,8 @@ class BattleFixture {
         model(11, R"({"name": "arrow", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
             "fields": {"radius": 0.3, "touches": ["Monster", "Boss"]}}]})");
         model(12, R"({"name": "ring", "components": [{"class": "BulletChildrenRender", "fields": {"mReleaseByAnim": false,
-            "mChildLst": ["a/sword", "b/sword", "c/sword"]}}, {"class": "CollisionCollect", "fields": {"mRender": "", "mContain": false}}],
+            "mChildLst": ["a/sword", "b/sword", "c/sword"]}},
+            {"class": "CollisionCollect", "fields": {"mRender": "", "mContain": false}}],
             "children": [)" + ringSword("a") + ", " + ringSword("b") + ", " + ringSword("c") + "]}");
         row<HeroConfig>({{"id", "1"}, {"modelId", "1"}, {"skillDelay", "100"}});
     }
@@ -85,7 +88,8 @@ class BattleFixture {
             {"class": ")" + type + R"(", "fields": {"mRender": ""}},
             {"class": ")" + render + R"(", "fields": {"mAnimator": "", "mFsm": "", "mUIPoints": ["head", "head"]}},
             {"class": "Animator", "fields": {"motions": "motions/monster.json"}}, {"class": "Fsm", "fields": {"mAnim": ""}},
-            {"class": "BoxFigure"}, {"class": "CapsuleCollider", "fields": {"radius": 0.4, "height": 1.6, "center": {"x": 0, "y": 0.8, "z": 0}}}],
+            {"class": "BoxFigure"},
+            {"class": "CapsuleCollider", "fields": {"radius": 0.4, "height": 1.6, "center": {"x": 0, "y": 0.8, "z": 0}}}],
             "children": [{"name": "head", "transform": {"position": [0, 1.7, 0]}}]})");
     }
 
@@ -105,7 +109,8 @@ class BattleFixture {
    private:
     static std::string ringSword(const std::string& name) {
         return R"({"name": ")" + name + R"(", "children": [{"name": "sword", "components": [{"class": "SphereCollider",
-            "fields": {"radius": 0.4, "touches": ["Monster", "Boss"]}}, {"class": "BulletCollision", "fields": {"mRender": ""}}]}]})";
+            "fields": {"radius": 0.4, "touches": ["Monster", "Boss"]}},
+            {"class": "BulletCollision", "fields": {"mRender": ""}}]}]})";
     }
     void write(const std::string& name, const std::string& text) const {
         const std::filesystem::path file = device().packagedFolder + "Resources/" + name;

@@ -12,12 +12,12 @@ TEST_F(BattleTest, KillsCountAfterTheDeathAnimation) {
     frames(2);
     int32_t damage = 2000;
     monster.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
-    const PooledRef<LogicMonster> lease(&monster);
+    const PooledRef<LogicMonster> ref(&monster);
     frames(10);
-    EXPECT_TRUE(lease);
+    EXPECT_TRUE(ref);
     EXPECT_EQ(UnitMgr::GetInstance().mSpawner.mKillCount, 0);
     frames(20);
-    EXPECT_FALSE(lease);
+    EXPECT_FALSE(ref);
     EXPECT_EQ(UnitMgr::GetInstance().mSpawner.mKillCount, 1);
     EXPECT_EQ(&battle.monster(1, {3, 0, 0}), &monster);
     EXPECT_FALSE(monster.Die());
@@ -39,7 +39,8 @@ TEST_F(BattleTest, PooledModelsKeepNoOldEffects) {
 TEST_F(BattleTest, LastingAreaHitsOnItsInterval) {
     battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"damagemult", "1"}, {"radius", "2"}, {"time", "1.75"}, {"interval", "0.5"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"damagemult", "1"}, {"radius", "2"},
+                              {"time", "1.75"}, {"interval", "0.5"}});
     frames(1);
     fire(shot(), 1, {.pos = {3, 0, 0}});
     std::vector<int64_t> lost;
@@ -55,7 +56,8 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
     battle.hero();
     std::vector<LogicMonster*> line;
     for (int i = 2; i <= 8; i += 2) line.push_back(&battle.monster(1, {static_cast<float>(i), 0, 0}));
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLineBoom)}, {"damagemult", "1"}, {"time", "2"}, {"speed", "10"}, {"modelId", "11"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLineBoom)}, {"damagemult", "1"}, {"time", "2"},
+                              {"speed", "10"}, {"modelId", "11"}});
     frames(1);
     fire<Bullet_MoveLineBoom>(shot(), 1, {.dir = {1, 0, 0}})->AddPierceAttackMult(3, 0.5f);
     frames(60);
@@ -67,8 +69,10 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
 TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
     LogicHero& hero = battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "100"}, {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"},
+                              {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "100"},
+                                     {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
     battle.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     frames(200);
@@ -78,10 +82,14 @@ TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
 TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
     LogicHero& hero = battle.hero();
     const std::array around{&battle.monster(1, {0, 0, -3}), &battle.monster(1, {-3, 0, 0}), &battle.monster(1, {0, 0, 3})};
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::HuShenJianQi)}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_HanYingBingXian)}, {"damagemult", "1"}, {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::SkillHuShenJianQi)}, {"cd", "100"}, {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
-    battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "100"}, {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::HuShenJianQi)}, {"damagemult", "0.5"},
+                              {"anglespeed", "180"}, {"modelId", "12"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_HanYingBingXian)}, {"damagemult", "1"},
+                              {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::SkillHuShenJianQi)}, {"cd", "100"},
+                                     {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
+    battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "100"},
+                                     {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
     battle.row<SkillConfig>({{"id", "1"}});
     battle.row<SkillConfig>({{"id", "2"}});
     hero.AddSkill(1);
@@ -95,8 +103,10 @@ TEST_F(BattleTest, AreaBulletsHitUnitsInside) {
     battle.hero();
     const std::array monsters{&battle.monster(1, {2, 0, 0}), &battle.monster(1, {4, 0, 0}), &battle.monster(1, {0, 0, 4})};
     battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Sector)}, {"damagemult", "1"}, {"radius", "5"}, {"angle", "60"}});
-    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Bullet_Annular)}, {"damagemult", "1"}, {"radius", "5"}, {"radius2", "3"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Sector)}, {"damagemult", "1"}, {"radius", "5"},
+                              {"angle", "60"}});
+    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Bullet_Annular)}, {"damagemult", "1"}, {"radius", "5"},
+                              {"radius2", "3"}});
     frames(1);
     const auto strike = [&](int32_t bulletId) {
         std::array<int64_t, 3> hits{};
@@ -114,8 +124,8 @@ TEST_F(BattleTest, AreaBulletsHitUnitsInside) {
 TEST_F(BattleTest, BuffsStackAndRevertTheirChanges) {
     LogicHero& hero = battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffMonsterHpHit)}, {"time", "2"}, {"interval", "0.5"}, {"times", "2"}, {"propertyvalue", "0.1"},
-                            {"propertyvalue2", "-0.4"}, {"replace", "1"}});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffMonsterHpHit)}, {"time", "2"}, {"interval", "0.5"},
+                            {"times", "2"}, {"propertyvalue", "0.1"}, {"propertyvalue2", "-0.4"}, {"replace", "1"}});
     battle.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "0.5"}});
     battle.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "0.5"}});
     frames(1);
@@ -145,7 +155,8 @@ TEST_F(BattleTest, BuffsStackAndRevertTheirChanges) {
 TEST_F(BattleTest, MarksStackUntilTheyDetonate) {
     battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAccumulateDamage)}, {"time", "0.55"}, {"times", "3"}, {"propertyvalue", "600"}});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAccumulateDamage)}, {"time", "0.55"}, {"times", "3"},
+                            {"propertyvalue", "600"}});
     frames(1);
     std::vector<int64_t> damages;
     for (const int wait : {1, 1, 1, 1, 6, 1, 1}) {
@@ -197,8 +208,9 @@ TEST_F(BattleTest, ShieldBonusesEndWithTheShield) {
 
 TEST_F(BattleTest, BladesDashAtTheHero) {
     battle.hero();
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillDaoGuangLianShan)}, {"cd", "10"}, {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"},
-                                    {"moveSpeed", "10"}, {"bullet", "[1]"}});
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillDaoGuangLianShan)}, {"cd", "10"},
+                                    {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"}, {"moveSpeed", "10"},
+                                    {"bullet", "[1]"}});
     battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bind_Unit)}, {"damagemult", "1"}, {"modelId", "11"}});
     battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "7"}});
     LogicMonster& boss = battle.monster(3, {0, 0, -20});
@@ -211,7 +223,8 @@ TEST_F(BattleTest, BladesDashAtTheHero) {
 
 TEST_F(BattleTest, SummonerWaitsForItsSummons) {
     battle.hero();
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_YaoHuaZhanFang)}, {"delay", "0.5"}, {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_YaoHuaZhanFang)}, {"delay", "0.5"},
+                                    {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
     battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}});
     LogicMonster& boss = battle.monster(3, {0, 0, 10});
     const auto& all = UnitMgr::GetInstance().mMonsterLst;
@@ -231,27 +244,28 @@ TEST_F(BattleTest, SummonerWaitsForItsSummons) {
 
 TEST_F(BattleTest, BehaviourTreesChaseAttackAndFlee) {
     LogicHero& hero = battle.hero();
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "0.1"}, {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"},
-                                    {"attackDis", "2"}});
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "0.1"},
+                                    {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
     battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
-                               {"skills", "[1]"}, {"moveDis", "1"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"},
+                               {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
     LogicMonster& pig = battle.monster(3, {8, 0, 0});
     frames(100, 0.1f);
     EXPECT_LT(length(pig.Pos() - hero.Pos()), 2.1f);
     EXPECT_GT(damageTaken(hero), 4 * 9);  // attacks repeatedly, although the cooldown ends before the cast does
 
     battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"speed", "2000"}, {"ai", "52"}});
-    const PooledRef<LogicMonster> goblin(&battle.monster(4, {8, 0, 0}));
+    const PooledRef<LogicMonster> fleeing(&battle.monster(4, {8, 0, 0}));
     int ticks = 0;
-    for (; !goblin->Die(); ++ticks) frames(1, BTTree::TickInterval);
-    EXPECT_EQ(ticks, 72);  // 2 ticks to find a target, then ten flights of seven ticks
+    for (; !fleeing->Die(); ++ticks) frames(1, BTTree::TickInterval);
+    EXPECT_EQ(ticks, 72);  // initialises its tree, runs away ten times for seven ticks, then disappears
 }
 
 /// The target may die and return to its pool while a behaviour tree still uses it.
 TEST_F(BattleTest, BehaviourTreesSurviveLosingTheirTarget) {
     const LogicHero& hero = battle.hero();
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"ai", "15"}, {"moveDis", "1"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"ai", "15"},
+                               {"moveDis", "1"}});
     LogicMonster &pig = battle.monster(3, {8, 0, 0}), &bait = battle.monster(1, {40, 0, 0});
     pig.SetBTVariableValue("target", &bait);
     frames(20, 0.1f);
@@ -279,10 +293,13 @@ BTSelector
 
 TEST_F(BattleTest, GoblinsAlertEachOtherAndReturnHome) {
     LogicHero& hero = battle.hero(100000);
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "1"}, {"bullet", "[1]"},
+                                    {"attackDis", "2"}});
     battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "2"}, {"skills", "[1]"}});
-    const LogicMonster &seer = battle.monster(3, {5, 0, 0}), &called = battle.monster(3, {10, 0, 0}), &far = battle.monster(3, {0, 0, 17});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"},
+                               {"ai", "2"}, {"skills", "[1]"}});
+    const LogicMonster &seer = battle.monster(3, {5, 0, 0}), &called = battle.monster(3, {10, 0, 0});
+    const LogicMonster& far = battle.monster(3, {0, 0, 17});
     frames(60, 0.1f);
     EXPECT_LT(length(seer.Pos() - hero.Pos()), 3);
     EXPECT_LT(length(called.Pos() - hero.Pos()), 3);
@@ -302,8 +319,11 @@ TEST_F(BattleTest, GoblinsAlertEachOtherAndReturnHome) {
 
 TEST_F(BattleTest, BossesAppearAndCastInPairs) {
     battle.hero();
-    for (const char* id : {"1", "2", "3", "4", "5"}) battle.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"ai", "32"}, {"skills", "[1,2,3,4,5]"}});
+    for (const char* id : {"1", "2", "3", "4", "5"})
+        battle.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"},
+                                        {"interval", "9"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"ai", "32"},
+                               {"skills", "[1,2,3,4,5]"}});
     const LogicMonster& boss = battle.monster(3, {20, 0, 0});
     std::string casts;
     for (int i = 0; i < 9; ++i) {
@@ -369,7 +389,8 @@ TEST_F(BattleTest, HiddenUnitsKeepTheirTree) {
     static const TreeDefinition tree(1020, "BTSelector \"root\"\n  CheckOwnUnit", {{"initPos", Vec3{3, 0, 4}}});
     battle.unit(4, "LogicPet", "UnitRender", "Partner");
     battle.row<PetConfig>({{"id", "1"}, {"modelId", "4"}, {"ai", "1020"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1020"}, {"moveDis", "2"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1020"},
+                               {"moveDis", "2"}});
     battle.hero();
     LogicUnit& pet = *UnitMgr::GetInstance().AddPet(1);
     pet.Hide();
@@ -388,7 +409,8 @@ TEST_F(BattleTest, EveryBehaviourTreeCanBeBuilt) {
         tree->Release();
     }
 
-    static const TreeDefinition typo(1000, "BTSequence \"root\"\n  BTWait \"here\": waittime = 1"), leaf(1001, "BTWait: waitTime = 1\n  BTWait");
+    static const TreeDefinition typo(1000, "BTSequence \"root\"\n  BTWait \"here\": waittime = 1");
+    static const TreeDefinition leaf(1001, "BTWait: waitTime = 1\n  BTWait");  // this type has no children
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1000), FormatError);
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1001), FormatError);
 }
@@ -407,7 +429,7 @@ TEST_F(BattleTest, EveryBehaviourTreeNodeWorks) {
         {"BTAction; ConditionIntValue(value = randomState, compare = 0, type = Equal)\n" + counts, 2},
         {"BTAction; ConditionIntValue(value = randomState, compare = 1, type = Bigger)\n" + counts, 0},
         {"BTLog: value = all is well\n" + counts, 2},
-        {"BTSequenceExtra\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},  // the inner sequence fails, the outer one continues
+        {"BTSequenceExtra\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},  // succeeds although a child fails
         {"BTParallel\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},  // runs all children, then fails
         {"BTParallel\n  " + counts + "\n  BTWait: waitTime = 1\n  " + counts, 1},  // the waiting child delays the next one
     };
@@ -454,8 +476,10 @@ BTSelector
       TestLeave
     MonsterSetPartnerLock: areaLen = 5.0)");
     battle.hero();
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "1"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1005"}, {"boss", "1"}, {"propid", "[1]"}, {"propratio", "[100]"}});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.1"},
+                            {"propertyvalue", "1"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1005"}, {"boss", "1"},
+                               {"propid", "[1]"}, {"propratio", "[100]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     problems.clear();
     for (const bool byBuff : {false, true})
@@ -493,8 +517,8 @@ BTSelector
     for (const char* model : {"2", "3"})
         for (const int32_t buff : {1, 2}) {
             SCOPED_TRACE(std::string(model) + " " + std::to_string(buff));
-            battle.row<MonsterConfig>({{"id", model + std::to_string(buff)}, {"modelId", model}, {"hp", "1000"}, {"radius", "0.4"},
-                                       {"speed", "2000"}, {"dizzy", "1"}, {"ai", "1006"}});
+            battle.row<MonsterConfig>({{"id", model + std::to_string(buff)}, {"modelId", model}, {"hp", "1000"},
+                                       {"radius", "0.4"}, {"speed", "2000"}, {"dizzy", "1"}, {"ai", "1006"}});
             LogicMonster& monster = battle.monster(std::stoi(model + std::to_string(buff)), {5, 0, 5});
             const auto distanceIn = [&](int steps) {
                 const Vec3 from = monster.Pos();
@@ -544,13 +568,15 @@ TEST_F(GameTest, SecondBattleIsLikeTheFirst) {
         restart();
         gameRandom().seed(1);
         BattleFixture battle(folder.string());
-        battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "2"}, {"time", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
-        battle.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "300"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
-                                   {"skills", "[1]"}, {"moveDis", "1"}});
+        battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "2"}, {"time", "1"},
+                                        {"bullet", "[1]"}, {"attackDis", "2"}});
+        battle.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "300"}, {"radius", "0.4"}, {"speed", "2000"},
+                                   {"atk", "9"}, {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
         battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
-        battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"},
-                                  {"modelId", "11"}});
-        battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "1"}, {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
+        battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"},
+                                  {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}, {"modelId", "11"}});
+        battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "1"},
+                                         {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
         battle.row<SkillConfig>({{"id", "1"}});
         LogicHero& hero = battle.hero(100000);
         hero.AddSkill(1);

@@ -14,7 +14,8 @@
 static constexpr const char* SiblingObjects = R"(
     {"name": "p"}, {"name": "box", "components": [{"class": "BoxFigure"}, {"class": "BoxCollider"}]},
     {"name": "clock", "components": [{"class": "Effect"}]}, {"name": "line", "components": [{"class": "Ribbon"}]},
-    {"name": "moves", "components": [{"class": "Animator"}, {"class": "Fsm"}]}, {"name": "eye", "components": [{"class": "Camera"}]},
+    {"name": "moves", "components": [{"class": "Animator"}, {"class": "Fsm"}]},
+    {"name": "eye", "components": [{"class": "Camera"}]},
     {"name": "render", "components": [{"class": "BulletRender"}, {"class": "CollisionCollect"}]},
     {"name": "walks", "components": [{"class": "Character"}]}, {"name": "follows", "components": [{"class": "MonsterCharacter"}]},
     {"name": "build", "components": [{"class": "BuildEffect"}]})";
@@ -26,24 +27,28 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
     const std::string area = R"([{"pos": [1, 0, 2], "size": [3, 4]}])";
     const std::string mover = R"("mCheckPoint": "p", "mRigid": "p", "mColider": "box", "mRoationSpeed": 20, "MaxSlopeAngle": 30,
         "mMoveDir": [1, 0, 0], "mMoveOffset": [0, 0, 0], "maskValue": 256, "hitNormal": [0, 0, 1])";
-    const std::string unit = R"("mEffectPoints": ["p"], "mFsm": "moves", "mAnimator": "moves", "mHPTransform": "p", "mLv": 7, "mBulletPoints": ["p"])";
+    const std::string unit = R"("mEffectPoints": ["p"], "mFsm": "moves", "mAnimator": "moves", "mHPTransform": "p", "mLv": 7,
+        "mBulletPoints": ["p"])";
     const std::string baked = R"("lightmapScaleOffset": [1, 1, 0, 0], "lightmapIndex": 1, "render": "box")";
     const std::vector<std::pair<const char*, std::string>> all{
-        {"CameraController", R"("mCurve": [[0, 0], [1, 1]], "mHalfHeight": 12, "mCameraOffset": [0, 9, 0], "mHpRed": "render", "mPosPointLst": [[1, 0, 0]],
-            "mTime": 0.5, "mMaxTime": 2, "mInMove": true, "mPrePos": [1, 0, 0], "mNewPos": [2, 0, 0])"},
-        {"CameraShake", R"("mShakeLevelLst": [{"mShakeAmount": 1, "mShakeTime": 2}], "mCamera": "eye", "mShakeDecreaseSpeed": 4)"},
+        {"CameraController", R"("mCurve": [[0, 0], [1, 1]], "mHalfHeight": 12, "mCameraOffset": [0, 9, 0], "mHpRed": "render",
+            "mPosPointLst": [[1, 0, 0]], "mTime": 0.5, "mMaxTime": 2, "mInMove": true, "mPrePos": [1, 0, 0],
+            "mNewPos": [2, 0, 0])"},
+        {"CameraShake", R"("mShakeLevelLst": [{"mShakeAmount": 1, "mShakeTime": 2}], "mCamera": "eye",
+            "mShakeDecreaseSpeed": 4)"},
         {"Fsm", R"("mAnim": "moves", "mCurSatate": 3, "mIgnoreParameters": ["speed"], "mParameterList": [4])"},
         {"HeroFsm", R"("mAnim": "moves")"},
-        {"WeaponController", R"("mWeapons": [{"mName": "sword", "mClips": [{"mName": "strike", "mClip": "cut"}]}], "mAnim": "moves", "mIndex": 2,
-            "mWeaponHand": "p", "mLumberToolHand": "p", "mMiningToolHand": "p")"},
+        {"WeaponController", R"("mWeapons": [{"mName": "sword", "mClips": [{"mName": "strike", "mClip": "cut"}]}],
+            "mAnim": "moves", "mIndex": 2, "mWeaponHand": "p", "mLumberToolHand": "p", "mMiningToolHand": "p")"},
         {"Character", mover + R"(, "mRotateMult": 2)"},
         {"MonsterCharacter", mover + R"(, "monsterMask": 64)"},
         {"PartnerCharacter", mover},
         {"CharacterMove", R"("mController": "box", "mDirectPos": [1, 0, 0])"},
         {"HeroRender", unit + R"(, "mUIPoints": ["p"], "mPlayerLight": "p", "mMoveController": "walks", "mShadow": "p")"},
-        {"MonsterRender", unit + R"(, "mUIPoints": ["p"], "mMeshRender": "box", "mSpeed": 2, "mInHit": false, "mTime": 1, "mAutoRotation": false)"},
-        {"PetRender", unit + R"(, "mCharacter": "follows", "mSpeed": 2, "mPath": {"corners": [[1, 0, 0]]}, "mHavePath": false, "mPathIndex": 1,
-            "destPos": [1, 0, 0], "mNextPos": [2, 0, 0], "mAutoRotation": false)"},
+        {"MonsterRender", unit + R"(, "mUIPoints": ["p"], "mMeshRender": "box", "mSpeed": 2, "mInHit": false, "mTime": 1,
+            "mAutoRotation": false)"},
+        {"PetRender", unit + R"(, "mCharacter": "follows", "mSpeed": 2, "mPath": {"corners": [[1, 0, 0]]}, "mHavePath": false,
+            "mPathIndex": 1, "destPos": [1, 0, 0], "mNextPos": [2, 0, 0], "mAutoRotation": false)"},
         {"BattleMgr", ""},
         {"RoutineBehavior", ""},
         {"BulletRender", bullet + R"(, "mcollect": "render")"},
@@ -60,7 +65,8 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
         {"EffectChildItem", animated + R"(, "mChildLst": ["p"])"},
         {"EffectFGUIAnimatorItem", animated},
         {"EffectLineRenderItem", effect + R"(, "mLineRenderer": "line", "mLineRenderer2": "line")"},
-        {"EffectShanDianItem", effect + R"(, "mStartTrans": "p", "mEndTrans": "p", "mStartPos": [1, 0, 0], "mEndPos": [2, 0, 0])"},
+        {"EffectShanDianItem", effect + R"(, "mStartTrans": "p", "mEndTrans": "p", "mStartPos": [1, 0, 0],
+            "mEndPos": [2, 0, 0])"},
         {"EffectUIItem", effect + R"(, "mAnimator": "moves")"},
         {"EffectUIAnimatorItem", animated},
         {"UIEffectEndItem", effect},
@@ -69,30 +75,38 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
         {"TrailController", R"("mRender": "line", "mCalac": true, "mFrame": 1, "mOldTime": 0.5)"},
         {"BuildEffect", R"("mEffect": "p", "bottomLeft": "p", "topLeft": "p", "bottomRight": "p", "topRight": "p")"},
         {"BuildEffectItem", effect + R"(, "mAllow": "build", "mNotAllow": "build", "allow": false)"},
-        {"CornerEffectItem", R"("loop": true, "totalTime": 2, "time": 1, "bottomLeft": "p", "topLeft": "p", "bottomRight": "p", "topRight": "p")"},
-        {"SceneMap", R"("entryPos": [1, 0, 2], "size": [30, 40], "mReformDatas": )" + area + R"(, "mEventDatas": )" + area + R"(, "mBossDatas": )" + area +
-            R"(, "mObstacleDatas": )" + area + R"(, "mPotDatas": [[1, 0, 1]], "mPointsLst": [[2, 0, 2]])"},
+        {"CornerEffectItem", R"("loop": true, "totalTime": 2, "time": 1, "bottomLeft": "p", "topLeft": "p", "bottomRight": "p",
+            "topRight": "p")"},
+        {"SceneMap", R"("entryPos": [1, 0, 2], "size": [30, 40], "mReformDatas": )" + area + R"(, "mEventDatas": )" + area +
+            R"(, "mBossDatas": )" + area + R"(, "mObstacleDatas": )" + area +
+            R"(, "mPotDatas": [[1, 0, 1]], "mPointsLst": [[2, 0, 2]])"},
         {"SceneMapPoints", R"("mPointsLst": [[2, 0, 2]])"},
         {"PropItem", ""},
         {"PropAnimItem", R"("mMaxTime": 2)"},
-        {"LightMap", R"("meshLights": [{)" + baked + R"(}], "terrainData": {)" + baked + R"(}, "_lightMapHDR": "#FF8040", "lightProbs": {},
-            "lightMapDatas": [{"lightmapColor": ["00", "00"], "lightmapDir": ["8"], "shadowMask": null}])"},
+        {"LightMap", R"("meshLights": [{)" + baked + R"(}], "terrainData": {)" + baked + R"(}, "_lightMapHDR": "#FF8040",
+            "lightProbs": {}, "lightMapDatas": [{"lightmapColor": ["00", "00"], "lightmapDir": ["8"], "shadowMask": null}])"},
         {"NavMeshSourceTag", R"("id": 4, "shape": 2)"},
     };
     ScriptEngine script;
     for (const auto& [name, fields] : all) {
         SCOPED_TRACE(name);
         problems.clear();
-        SceneObject& made = Template::parse(R"({"active": false, "components": [{"class": ")" + std::string(name) + R"(", "fields": {)" + fields +
-                                                R"(}}], "children": [)" + SiblingObjects + "]}", "test.json")->instantiate();
+        const std::string component = R"({"class": ")" + std::string(name) + R"(", "fields": {)" + fields + "}}";
+        const std::string json = R"({"active": false, "components": [)" + component +
+                                 R"(], "children": [)" + SiblingObjects + "]}";
+        SceneObject& made = Template::parse(json, "test.json")->instantiate();
         EXPECT_THAT(problems, testing::IsEmpty());
         // Reads back numbers and booleans.
         const Value written = parseJson("{" + fields + "}", "test.json");
-        for (const auto& [field, value] : **std::get_if<Value::Map>(&written.data)) {
-            if (!std::holds_alternative<double>(value.data) && !std::holds_alternative<int64_t>(value.data) && !std::holds_alternative<bool>(value.data)) continue;
-            const Args kept = script.run("local it, field, value = ... return it[field] == value, it[field]", "test.lua", {made.components().back(), field, value});
-            EXPECT_TRUE(kept[0].as<bool>()) << field << " is " << toText(kept[1]);
-        }
+        const Args wrong = script.run(R"(
+            local component, written = ...
+            local wrong = {}
+            for field, value in pairs(written) do
+                local isReadable = math.type(value) or type(value) == "boolean"
+                if isReadable and component[field] ~= value then wrong[#wrong + 1] = field end
+            end
+            return table.unpack(wrong))", "test.lua", {made.components().back(), written});
+        EXPECT_EQ(joinValues(wrong), "");
         made.destroyNow();
         frames(1);
     }
@@ -100,24 +114,34 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
 
 TEST_F(BattleTest, AnimationsAcceptEveryStateBehaviour) {
     problems.clear();
-    const std::string common = R"("mCanMove": false, "mResetLst": ["hit"], "mExitReset": true)", done = R"(, "mActionTime": 0.5, "mHaveAction": false)";
-    const std::string strikes = common + done + R"(, "mPreReset": false, "mPreNameLst": ["hit"], "mPreResetTime": 0.1, "mAfterResetTime": 0.2,
-        "mAfterNameLst": ["hit"], "mAfterReset": false)";
+    const std::string common = R"("mCanMove": false, "mResetLst": ["hit"], "mExitReset": true)";
+    const std::string acts = common + R"(, "mActionTime": 0.5, "mHaveAction": false)";
+    const std::string attacks = acts + R"(, "mPreReset": false, "mPreNameLst": ["hit"], "mPreResetTime": 0.1,
+        "mAfterResetTime": 0.2, "mAfterNameLst": ["hit"], "mAfterReset": false)";
     for (const auto& [name, fields] : std::vector<std::pair<const char*, std::string>>{
-             {"CommonStateBehaviour", common}, {"AttackStateBehaviour", strikes + R"(, "mAttackIndex": 1)"},
-             {"SpecialAttackStateBehaviour", strikes + R"(, "mAttackIndex": 1)"}, {"BowSpecialBehaviour", strikes + R"(, "mAttackIndex": 1)"},
-             {"ToolAttackStateBehaviour", strikes + R"(, "mToolType": 1)"}, {"BowAttackBehaviour", common}, {"BoomStateBehaviour", common + done},
-             {"DieStateBehaviour", common + done}, {"DashStateBehaviour", common}, {"HitStateBehaviour", common},
-             {"SkillBeginStateBehaviour", common + R"(, "mSkillIndex": 1)"}, {"SkillOverStateBehaviour", common + R"(, "mSkillIndex": 1)"},
+             {"CommonStateBehaviour", common},
+             {"AttackStateBehaviour", attacks + R"(, "mAttackIndex": 1)"},
+             {"SpecialAttackStateBehaviour", attacks + R"(, "mAttackIndex": 1)"},
+             {"BowSpecialBehaviour", attacks + R"(, "mAttackIndex": 1)"},
+             {"ToolAttackStateBehaviour", attacks + R"(, "mToolType": 1)"},
+             {"BowAttackBehaviour", common},
+             {"BoomStateBehaviour", acts},
+             {"DieStateBehaviour", acts},
+             {"DashStateBehaviour", common},
+             {"HitStateBehaviour", common},
+             {"SkillBeginStateBehaviour", common + R"(, "mSkillIndex": 1)"},
+             {"SkillOverStateBehaviour", common + R"(, "mSkillIndex": 1)"},
              {"SkillStateBehaviour", common + R"(, "mSkillIndex": 1, "mActionTimeLst": [0.2], "mActionIndex": 0)"},
              {"SpecialStateBehaviour", common + R"(, "mSpecialState": 1)"},
-             {"WorkStateBehaviour", common + done + R"(, "mWorkIndex": 1, "mReset": true, "mResetTime": 0.2, "mHaveReset": false)"},
-             {"AttackMachineBehaviour", R"("mCanMove": true, "mAttackIndex": 1, "mExitResetLst": ["hit"], "mActionTime": 0.3, "mHaveAction": false,
-                 "mAfterResetTime": 0.6, "mAfterReset": false)"},
-             {"BulletEndStateBehaviour", R"("time": 0.5, "mReset": false)"}, {"EffectEndStateBehaviour", R"("time": 0.5, "mReset": false)"},
-             {"ResetBoolBehaviour", R"("mResetLst": ["hit"])"}, {"ResetParameterBehaviour", R"("mResetLst": ["hit"])"}}) {
-        const std::string motions = R"({"triggers": ["hit"], "states": [{"name": "one", "behaviours": [{"class": ")" + std::string(name) + R"(", "fields": {)" +
-                                    fields + "}}]}]}";
+             {"WorkStateBehaviour", acts + R"(, "mWorkIndex": 1, "mReset": true, "mResetTime": 0.2, "mHaveReset": false)"},
+             {"AttackMachineBehaviour", R"("mCanMove": true, "mAttackIndex": 1, "mExitResetLst": ["hit"], "mActionTime": 0.3,
+                 "mHaveAction": false, "mAfterResetTime": 0.6, "mAfterReset": false)"},
+             {"BulletEndStateBehaviour", R"("time": 0.5, "mReset": false)"},
+             {"EffectEndStateBehaviour", R"("time": 0.5, "mReset": false)"},
+             {"ResetBoolBehaviour", R"("mResetLst": ["hit"])"},
+             {"ResetParameterBehaviour", R"("mResetLst": ["hit"])"}}) {
+        const std::string behaviour = R"({"class": ")" + std::string(name) + R"(", "fields": {)" + fields + "}}";
+        const std::string motions = R"({"triggers": ["hit"], "states": [{"name": "one", "behaviours": [)" + behaviour + "]}]}";
         EXPECT_NO_THROW(AnimationStateMachine::parse(motions, "test.json")) << name;
     }
     EXPECT_THAT(problems, testing::IsEmpty());
@@ -127,13 +151,13 @@ TEST_F(BattleTest, AnimationsAcceptEveryStateBehaviour) {
 
 class BattleComponentsTest : public BattleTest {
    protected:
-    std::string run(const std::string& code, const Args& arguments = {}) { return joinValues(script.run(code, "test.lua", arguments)); }
+    std::string run(const std::string& code) { return joinValues(script.run(code, "test.lua")); }
     ScriptEngine script;
 };
 
-/// A health bar uses the component that the script registers, shows the ratio of hit points, and follows its position
-/// when the camera moves.
-TEST_F(BattleComponentsTest, HealthBarsFollowTheirUnit) {
+/// An HP bar uses the component that the script registers, shows the fraction of the HP, and keeps its position in the world when
+/// the camera moves.
+TEST_F(BattleComponentsTest, HpBarsStayAtTheirPosition) {
     ui::Package::add(ui::Package::parse(R"({"name": "bars", "components": {"Bar": {"size": [0, 0], "children": [
         {"name": "hp", "type": "shape", "w": 40, "h": 5}, {"name": "lv", "type": "text", "w": 40, "h": 20}]}}})", "bars.json"));
     SceneObject& eye = SceneObject::create("eye");
@@ -142,16 +166,19 @@ TEST_F(BattleComponentsTest, HealthBarsFollowTheirUnit) {
     battle.hero();
     run(R"(bars = MapUIPoolMgr.GetInstance bars.mNameDict[1] = "ui://bars/Bar" bars.mNameDict[2] = "ui://bars/Bar"
         bar = bars:Spawn({x = 0, y = 1, z = 0}, 1) bar:UpdateHp(25, 100) bar:initLv(4) MapUIMgr.GetInstance:AddMapUI(bar))");
-    const std::string state = "return bar.mUI:GetChild('hp').fillAmount, bar.mUI:GetChild('lv').text, bar.mUI.x > 0, bar.mUI.visible";
+    const std::string state =
+        "local ui = bar.mUI return ui:GetChild('hp').fillAmount, ui:GetChild('lv').text, ui.x > 0, ui.visible";
     EXPECT_EQ(run(state), "0.25;Lv.4;True;True;");
-    EXPECT_EQ(run("return bar.mHpUI.fillAmount, bar.mLv.text, bars:Spawn({x = 0, y = 0, z = 0}, 2).mHpUI.fillAmount"), "0.25;Lv.4;1;");
+    EXPECT_EQ(run("return bar.mHpUI.fillAmount, bar.mLv.text, bars:Spawn({x = 0, y = 0, z = 0}, 2).mHpUI.fillAmount"),
+              "0.25;Lv.4;1;");
     const std::string before = run("return bar.mUI.x");
     eye.transform().setPosition({1, 0, -10});
     run("MapUIMgr.GetInstance:UpdatePos()");
     EXPECT_NE(run("return bar.mUI.x"), before);
     run("bar:UpdatePos{x = 1, y = 1, z = 0}");
     EXPECT_EQ(run("return bar.mUI.x"), before);
-    EXPECT_EQ(run("bar:Release() local next = bars:Spawn({x = 0, y = 0, z = 0}, 1) return next == bar, bars:Spawn({x = 0, y = 0, z = 0}, 2).Type"), "True;2;");
+    EXPECT_EQ(run("bar:Release() return bars:Spawn({x = 0, y = 0, z = 0}, 1) == bar, bars:Spawn({x = 0, y = 0, z = 0}, 2).Type"),
+              "True;2;");
     EXPECT_THROW(run("bars:Spawn({x = 0, y = 0, z = 0}, 3)"), ScriptError);
     GameMgr::GetInstance().ClearDatas();
     frames(1);
@@ -168,7 +195,9 @@ TEST_F(BattleComponentsTest, PreloadingFillsThePools) {
     battle.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
     battle.row<MonsterSkillConfig>({{"id", "1"}, {"effects", "[5]"}});
     battle.row<MonsterConfig>({{"id", "7"}, {"modelId", "11"}, {"maxNum", "3"}, {"skills", "[1]"}});
-    run(R"(heard = "" NotifyMgr.GetInstance:OnLuaMsg(GameEvent.MapPreProgress, function(args) heard = heard .. ("%.2f "):format(args[0]) end, {})
+    run(R"(heard = ""
+        local function hear(args) heard = heard .. ("%.2f "):format(args[0]) end
+        NotifyMgr.GetInstance:OnLuaMsg(GameEvent.MapPreProgress, hear, {})
         local all = MapPreLoad() all:AddPreMonsterLoad(7, 9) all:AddPreLoad(0, 12, 4)
         counts = all.mPreLoadLst[11].count .. all.mPreLoadLst[10].count .. all.mPreLoadLst[12].count
         all:BeginPreLoad(function() heard = heard .. "all" end)

@@ -2,16 +2,19 @@
 
 #include <gtest/gtest.h>
 
-static float distance(const Agent& a, const Agent& b) { return std::hypot(a.position.x - b.position.x, a.position.y - b.position.y); }
+static float distance(const Agent& a, const Agent& b) {
+    return std::hypot(a.position.x - b.position.x, a.position.y - b.position.y);
+}
 
-/// 100 agents that walk to the same point get close to it without overlapping, and take exactly the same paths every
-/// time.
+/// 100 agents that walk to the same point get close to it without overlapping, and take exactly the same paths every time.
 TEST(CrowdTest, AgentsGatherWithoutOverlapping) {
     const auto play = [] {
         Crowd crowd;
         std::vector<std::shared_ptr<Agent>> agents;
-        for (int i = 0; i < 100; ++i)
-            agents.push_back(crowd.addAgent(i, {static_cast<float>(i % 10) * 4 - 18, static_cast<float>(i / 10) * 4 - 18}, 0.5f, 3));
+        for (int i = 0; i < 100; ++i) {
+            const Vec2 cell{static_cast<float>(i % 10), static_cast<float>(i / 10)};
+            agents.push_back(crowd.addAgent(i, cell * 4 - Vec2{18, 18}, 0.5f, 3));
+        }
         for (int frame = 0; frame < 600; ++frame) {
             for (const auto& agent : agents) {
                 const Vec2 at = agent->position;

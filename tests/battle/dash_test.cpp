@@ -8,9 +8,11 @@ class DashTest : public BattleTest {
     DashTest() {
         for (const char* school : {"2", "3", "4"})
             battle.row<HeroConfig>({{"id", school}, {"modelId", "1"}, {"schtype", school}, {"dashSkill", "9"}});
-        battle.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}, {"cd", "3"}, {"time", "0.45"}, {"radius", "10"}, {"bullets", "[1]"}});
+        battle.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}, {"cd", "3"}, {"time", "0.45"},
+                                         {"radius", "10"}, {"bullets", "[1]"}});
         battle.row<SkillConfig>({{"id", "9"}});
-        battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "1"}, {"time", "5"}, {"speed", "1"}});
+        battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "1"}, {"time", "5"},
+                                  {"speed", "1"}});
         battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
         battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "1"}});
     }
@@ -51,7 +53,8 @@ TEST_F(DashTest, ChargesRecoverOneByOne) {
 TEST_F(DashTest, SwordDashCutsCooldownsAndIceDashLeavesFrost) {
     battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
     battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "10"}});
-    battle.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShuangHuaJing)}, {"time", "1"}, {"interval", "0.5"}, {"radius", "2"}});
+    battle.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShuangHuaJing)}, {"time", "1"},
+                                     {"interval", "0.5"}, {"radius", "2"}});
     for (const char* id : {"1", "2"}) battle.row<SkillConfig>({{"id", id}});
     const auto dashed = [&](int32_t school, int steps) {
         LogicHero& hero = begin(school);

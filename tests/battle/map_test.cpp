@@ -18,12 +18,14 @@ class MapTest : public BattleTest {
         prop("6", PoolEnum::MapGoldProp, {{"expNum", "7"}});
         prop("7", PoolEnum::MapCollectExpProp, {});
         prop("8", PoolEnum::MapTaskProp, {{"effectId", "8"}});
-        battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
+        battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"},
+                                {"propertyvalue", "0.5"}});
         battle.unit(4, "LogicDiaoLuoMonster", "MonsterRender", "Monster");
         battle.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
         battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}, {"propid", "[3,3]"}});
         battle.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[1,2]"}});
-        battle.model(21, R"({"name": "circle", "components": [{"class": "EffectChildItem", "fields": {"loop": true, "mChildLst": ["a", "b"]}}],
+        battle.model(21, R"({"name": "circle", "components": [
+            {"class": "EffectChildItem", "fields": {"loop": true, "mChildLst": ["a", "b"]}}],
             "children": [{"name": "a"}, {"name": "b"}]})");
         battle.row<EffectConfig>({{"id", "8"}, {"modelId", "21"}});
     }
@@ -32,11 +34,12 @@ class MapTest : public BattleTest {
         return *units.AddMapEvent(std::stoi(cells.begin()->second));
     }
     /// Returns the number of monsters after each frame of 0.1 s.
-    std::string crowd(int steps) {
+    std::string monsterCounts(int steps) {
         return countPerFrame(steps, [&] { return units.mMonsterLst.size(); });
     }
     void prop(const char* id, PoolEnum kind, std::initializer_list<std::pair<const char*, std::string>> more) {
-        auto map = std::make_shared<ValueMap>(ValueMap{{"id", id}, {"poolType", std::to_string(int(kind))}, {"modelId", "20"}, {"pickedRange", "3"}});
+        const auto map = std::make_shared<ValueMap>(
+            ValueMap{{"id", id}, {"poolType", std::to_string(int(kind))}, {"modelId", "20"}, {"pickedRange", "3"}});
         for (const auto& [column, cell] : more) (*map)[column] = cell;
         MapPropConfig::GetInstance().InitData({map});
     }
@@ -65,8 +68,8 @@ TEST_F(MapTest, PickupsAreCollectedInRangeOrAutomatically) {
 TEST_F(MapTest, TimedGoalsAreRewarded) {
     const LogicHero& hero = battle.hero();
     units.mMajor->mData->SetHP(500);
-    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
-                                 {"progressdesc", "{0:00} s, {1} of {2:0.0}"}});
+    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"},
+                                {"rewards", R"([{"id":1}])"}, {"progressdesc", "{0:00} s, {1} of {2:0.0}"}});
     const MapEvent& event = *units.AddMapEvent(1);
     ++units.mSpawner.mKillCount;
     frames(12, 0.1f);
@@ -80,8 +83,11 @@ TEST_F(MapTest, TimedGoalsAreRewarded) {
 
 TEST_F(MapTest, LootMonstersDropItemsAndTotemsSwitchSkills) {
     battle.hero();
-    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::DiaoLuoMonster)}, {"time", "1.05"}, {"monsterid", "4"}, {"radius", "5"}});
-    const auto hit = [](int32_t damage) { UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit); };
+    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::DiaoLuoMonster)}, {"time", "1.05"},
+                                {"monsterid", "4"}, {"radius", "5"}});
+    const auto hit = [](int32_t damage) {
+        UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
+    };
     units.AddMapEvent(1);
     hit(100);
     hit(100);
@@ -96,8 +102,10 @@ TEST_F(MapTest, LootMonstersDropItemsAndTotemsSwitchSkills) {
     EXPECT_EQ(game.mMapEventLst[1], 1);
     EXPECT_TRUE(units.mMonsterLst.empty());
 
-    for (const char* id : {"1", "2"}) battle.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillHeroBuff)}});
-    battle.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "1"}, {"monsterid", "5"}, {"radius", "5"}});
+    for (const char* id : {"1", "2"})
+        battle.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillHeroBuff)}});
+    battle.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "1"}, {"monsterid", "5"},
+                                {"radius", "5"}});
     units.AddMapEvent(2);
     const LogicMonster& totem = *units.mMonsterLst[0];
     EXPECT_EQ(totem.mSkillLst[0].mSkillIndex, 0);
@@ -108,7 +116,7 @@ TEST_F(MapTest, LootMonstersDropItemsAndTotemsSwitchSkills) {
     EXPECT_TRUE(units.mMonsterLst.empty());
 }
 
-/// The magnet attracts experience and gold from any distance. Other pickups stay until the hero is near.
+/// An experience magnet attracts only experience. A magnet buff attracts other pickups, too, but no gold.
 TEST_F(MapTest, MagnetsAttractPickups) {
     const LogicHero& hero = battle.hero();
     hero.mHeroData->mNextExp = 100;
@@ -166,7 +174,7 @@ TEST_F(MapTest, PickupsAreFoundByArea) {
         map.Trigger({pos, {size, 0, size}}, [&count](MapData&) { ++count; });
         return count;
     };
-    // Finds the second pickup, too, because the point lies on the border of two cells.
+    // The first pickup lies in two cells and is found in both.
     EXPECT_EQ(found({5, 0, 1}, 0.1f), 2);
     EXPECT_EQ(found({8, 0, 1}, 3), 0);
     EXPECT_EQ(found({8, 0, 1}, 3.06f), 1);
@@ -224,12 +232,14 @@ TEST_F(MapTest, EventsStartByTimeOrKills) {
     ScriptEngine script;
     EXPECT_EQ(joinValues(script.run(R"(local waiting, event = UnitMgr.GetInstance.mEventDataLst, Game.MapEventData()
         event:initData(3, 0.05, -1) waiting:Add(event) event.mTime = event.mTime + 9
-        return waiting.Count, waiting[0].mKillNum, event.mApplyBeTime, event.mApplyed, event.mCfg.time)", "test.lua")), "3;5;True;False;9;");
+        return waiting.Count, waiting[0].mKillNum, event.mApplyBeTime, event.mApplyed, event.mCfg.time)", "test.lua")),
+              "3;5;True;False;9;");
     units.mSpawner.mKillCount = 5;
     EXPECT_EQ(countPerFrame(1, running), "2");
     EXPECT_EQ(problems.back(), "there is no map event 9");
 
-    event({{"id", "4"}, {"type", typeId(EMapEventType::TaskEvent)}, {"time", "30"}, {"rewards", R"([{"id":8}])"}, {"subevent", "3"}});
+    event({{"id", "4"}, {"type", typeId(EMapEventType::TaskEvent)}, {"time", "30"}, {"rewards", R"([{"id":8}])"},
+           {"subevent", "3"}});
     frames(10, 0.1f);
     EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
@@ -240,29 +250,30 @@ TEST_F(MapTest, TaskPickupsOutliveTheirMarker) {
     LogicHero& hero = battle.hero();
     battle.row<MapEventConfig>({{"id", "1"}, {"type", "0"}, {"time", "9"}});
     battle.row<EffectConfig>({{"id", "9"}, {"modelId", "10"}});
-    for (const auto& [id, sign, begun] : {std::tuple("9", "9", 1), std::tuple("10", "77", 1)}) {
-        prop(id, PoolEnum::MapTaskProp, {{"effectId", sign}});
+    for (const auto& [id, effect] : {std::pair("9", "9"), std::pair("10", "77")}) {
+        prop(id, PoolEnum::MapTaskProp, {{"effectId", effect}});
         dynamic_cast<MapTaskProp&>(*MapMgr::GetInstance().addProps({30, 0, 0}, std::stoi(id), false)).InitTaskData(30, 1);
         hero.SetPos({});
         frames(10, 0.1f);
         hero.SetPos({30, 0, 0});
         frames(10, 0.1f);
-        EXPECT_EQ(units.mEventLst.size(), begun) << id;
+        EXPECT_EQ(units.mEventLst.size(), 1) << id;  // the event of the first pickup
     }
 }
 
 TEST_F(MapTest, CircleEventsNeedTheHeroInside) {
     LogicHero& hero = battle.hero();
-    MapEvent& charms = event({{"id", "1"}, {"type", typeId(EMapEventType::FuTie)}, {"time", "20"}, {"targets", "[4]"}, {"propertyvalues", "[2]"}, {"effect", "8"},
-                              {"rewards", R"([{"id":6}])"}, {"progressdesc", "{2} of {{0}}: {1}"}});
-    const Vec3 middle = charms.mEventPos;
+    MapEvent& talismans = event({{"id", "1"}, {"type", typeId(EMapEventType::FuTie)}, {"time", "20"}, {"targets", "[4]"},
+                                 {"propertyvalues", "[2]"}, {"effect", "8"}, {"rewards", R"([{"id":6}])"},
+                                 {"progressdesc", "{2} of {{0}}: {1}"}});
+    const Vec3 middle = talismans.mEventPos;
     hero.SetPos(middle + Vec3{3, 0, 0});
     units.mSpawner.mKillCount = 3;
     frames(1, 0.1f);
     hero.SetPos(middle);
     units.mSpawner.mKillCount += 2;
     frames(1, 0.1f);
-    EXPECT_EQ(charms.GetTaskProgress(), "4 of {0}: 2");
+    EXPECT_EQ(talismans.GetTaskProgress(), "4 of {0}: 2");
     const SceneObject& circle = *SceneObject::find("circle");
     EXPECT_TRUE(circle.transform().find("a")->object().active());
     EXPECT_FALSE(circle.transform().find("b")->object().active());
@@ -271,7 +282,8 @@ TEST_F(MapTest, CircleEventsNeedTheHeroInside) {
     EXPECT_EQ(game.mMapEventLst[1], 1);
 
     // The event is lost if a monster enters its circle, even if the hero is inside.
-    battle.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}});
+    battle.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"},
+                                {"propertyvalues", "[2]"}});
     for (const bool isTaken : {false, true}) {
         units.AddMapEvent(2);
         if (isTaken) battle.monster(2, hero.Pos());
@@ -292,22 +304,27 @@ TEST_F(MapTest, MonstersSpawnInLinesAndRings) {
     battle.row<MapConfig>({{"id", "1"}, {"w", "200"}, {"h", "60"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
 
-    event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"}, {"propertyvalues", "[4,0.2,1.5]"}});
-    EXPECT_EQ(crowd(4), "551010");
-    event({{"id", "2"}, {"type", typeId(EMapEventType::RoundMonsterEvent)}, {"time", "1"}, {"monsterid", "2"}, {"radius", "8"}, {"propertyvalues", "[4,9]"}});
-    EXPECT_EQ(crowd(1), "14");
+    event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"},
+           {"propertyvalues", "[4,0.2,1.5]"}});
+    EXPECT_EQ(monsterCounts(4), "551010");
+    event({{"id", "2"}, {"type", typeId(EMapEventType::RoundMonsterEvent)}, {"time", "1"}, {"monsterid", "2"}, {"radius", "8"},
+           {"propertyvalues", "[4,9]"}});
+    EXPECT_EQ(monsterCounts(1), "14");
     EXPECT_EQ(units.mMonsterLst[10]->Pos(), (Vec3{50, 0.1f, 58}));
-    event({{"id", "3"}, {"type", typeId(EMapEventType::JingQueMiaoZhun)}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
+    event({{"id", "3"}, {"type", typeId(EMapEventType::JingQueMiaoZhun)}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"},
+           {"count", "3"}, {"anglespeed", "90"}});
     EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // moved away from the edge of the map
     EXPECT_EQ(joinValues(ScriptEngine().run(R"(local events = UnitMgr.GetInstance.mEventLst
-        return events[0].mPerCount, events[0].mInterval, events[1].mMonsterLst.Count, events[1].mAngleSpeed)", "test.lua")), "4;9;3;90;");
-    EXPECT_EQ(crowd(3), "171714");
+        return events[0].mPerCount, events[0].mInterval, events[1].mMonsterLst.Count, events[1].mAngleSpeed)", "test.lua")),
+              "4;9;3;90;");
+    EXPECT_EQ(monsterCounts(3), "171714");
 }
 
 /// Scripts read the progress of events and the objects around a position, make new areas walkable, and end events.
 TEST_F(MapTest, ScriptsReadAndChangeAMap) {
     battle.hero();
-    event({{"id", "1"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9.5"}, {"targets", "[3.5]"}, {"rewards", R"([{"id":6}])"}});
+    event({{"id", "1"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9.5"}, {"targets", "[3.5]"},
+           {"rewards", R"([{"id":6}])"}});
     event({{"id", "2"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "9"}, {"monsterid", "2"}});
     SceneObject::create("grass").add<SceneGrass>();
     ScriptEngine script;
@@ -321,8 +338,9 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
     EXPECT_EQ(run("return map:GetGridCount(30, 0), map.mGridDict[30].mDataLst[1].mCfg.id"), "2;8;");
 
     frames(10, 0.1f);
-    EXPECT_EQ(run("return events[0].mShowTime .. ' s', events[0].mTarget, events[0].mCurStandTime > 0.8, events[1].mMonster.IsBoss"),
-              "9 s;3.5;True;True;");
+    EXPECT_EQ(run("local goal = events[0] return goal.mShowTime .. ' s', goal.mTarget, goal.mCurStandTime > 0.8"),
+              "9 s;3.5;True;");
+    EXPECT_EQ(run("return events[1].mMonster.IsBoss"), "True;");
     run("events[0].mSuccess, events[0].mTime = true, 0");
     frames(1);
     EXPECT_EQ(game.mMapEventLst[1], 1);
@@ -331,21 +349,24 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
     frames(5, 0.1f);
     EXPECT_EQ(run("return map:GetGridCount(30, 0)"), "3;");
 
-    EXPECT_EQ(run("local drop = map:addProps(here, 6, false) return Game.Map.MapMgr.sUid - drop.Uid, EWallType.UpDown, ECreatFlag.Old"), "1;8;2;");
+    EXPECT_EQ(run("local drop = map:addProps(here, 6, false) return Game.Map.MapMgr.sUid - drop.Uid"), "1;");
+    EXPECT_EQ(run("return EWallType.UpDown, ECreatFlag.Old"), "8;2;");
     EXPECT_EQ(run("local can = map:CheckCanBornMonster(far) map.mReformDict[map:GetIndexByPos(70, 70)] = 1 "
                   "return can, map:CheckCanBornMonster(far)"), "False;True;");
-    run("SceneStatic.SceneItemMgr.GetInstance.mNodeDict[0]:Trigger({center = {x = 0, y = 0, z = 0}, size = {x = 1, y = 1, z = 1}}, "
-        "function(grass) grass:Hide() end)");
+    run("local box = {center = {x = 0, y = 0, z = 0}, size = {x = 1, y = 1, z = 1}} "
+        "SceneStatic.SceneItemMgr.GetInstance.mNodeDict[0]:Trigger(box, function(grass) grass:Hide() end)");
     EXPECT_FALSE(SceneObject::find("grass"));  // find() returns only active objects
-    for (const char* code : {"Game.Map.MapData():Release()", "Game.Map.MapGoldProp()", "Game.MapTimeKillEvent()", "map.mPotPointLst = nil",
-                             "events[0].mCfg = nil", "events[0]:addEventReward1(6)", "map.mReformDict[1] = nil"})
+    for (const char* code : {"Game.Map.MapData():Release()", "Game.Map.MapGoldProp()", "Game.MapTimeKillEvent()",
+                             "map.mPotPointLst = nil", "events[0].mCfg = nil", "events[0]:addEventReward1(6)",
+                             "map.mReformDict[1] = nil"})
         EXPECT_THROW(run(code), ScriptError) << code;
 }
 
 /// The remaining delay is shown in whole seconds, and an event keeps the position at which it started.
 TEST_F(MapTest, EventsKeepTheirPositionAndRoundTheirTime) {
     LogicHero& hero = battle.hero();
-    MapEvent& circle = event({{"id", "1"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
+    MapEvent& circle = event({{"id", "1"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"},
+                              {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
     MapEvent& stands = event({{"id", "2"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9"}, {"targets", "[5]"}});
     const Vec3 began = stands.mEventPos;
     hero.SetPos({9, 0, 0});
@@ -357,13 +378,14 @@ TEST_F(MapTest, EventsKeepTheirPositionAndRoundTheirTime) {
 
 TEST_F(MapTest, MonsterEventsHandleEdgeCases) {
     battle.hero();
-    event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"}, {"propertyvalues", "[0,9,1]"}});
-    EXPECT_EQ(crowd(1), "1");  // only the one in the middle
+    event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"},
+           {"propertyvalues", "[0,9,1]"}});
+    EXPECT_EQ(monsterCounts(1), "1");  // only the one in the middle
     event({{"id", "2"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "2"}});
     event({{"id", "3"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "77"}});
     frames(1, 0.1f);
     EXPECT_EQ(game.mMapEventLst[2], 1);
-    EXPECT_EQ(game.mMapEventLst[3], 0);  // monster 77 has no row, so none was killed
+    EXPECT_EQ(game.mMapEventLst[3], 0);  // monster 77 has no row, so the event could not be won
     const size_t before = units.mMonsterLst.size();
     event({{"id", "4"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "0.15"}, {"monsterid", "2"}});
     frames(3, 0.1f);

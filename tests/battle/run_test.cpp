@@ -42,10 +42,12 @@ TEST_F(RunTest, EndsOnce) {
 
 /// The statistics of a skill list its upgrades, whether they were learned before or after the skill.
 TEST_F(RunTest, SkillStatisticsListUpgrades) {
-    battle.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"passive", "[20,21]"}, {"cd", "1"}});
+    battle.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"passive", "[20,21]"},
+                                     {"cd", "1"}});
     battle.row<SkillConfig>({{"id", "10"}});
     for (const char* id : {"20", "21", "22"}) {
-        battle.row<PassiveSkillConfig>({{"id", id}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"posiveskills", "[10]"}});
+        battle.row<PassiveSkillConfig>({{"id", id}, {"type", typeId(EPassiveSkillType::PassiveCommon)},
+                                        {"posiveskills", "[10]"}});
         battle.row<SkillConfig>({{"id", id}, {"passive", "1"}});
     }
     LogicHero& hero = battle.hero();
@@ -101,8 +103,10 @@ TEST_F(RunTest, ParalysisSurvivesAPause) {
 
 /// The boss appears, the poison closes in around the boss area, and killing the boss wins the run.
 TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
-    battle.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", "1"}, {"hurtRadio", "0.1"}});
-    battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"}, {"poisonouses", "[1]"}});
+    battle.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", "1"},
+                                    {"hurtRadio", "0.1"}});
+    battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"},
+                           {"poisonouses", "[1]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     units.mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
@@ -124,7 +128,7 @@ TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
     EXPECT_EQ(loop().time().scale, 1);
 }
 
-/// The player leaves at the moment when the crowd is removed for a boss. No model may stay in the scene.
+/// The player leaves at the moment when the monsters are removed for a boss. No model may stay in the scene.
 TEST_F(RunTest, UnitsAreRemovedWithTheBattle) {
     battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
@@ -138,12 +142,12 @@ TEST_F(RunTest, UnitsAreRemovedWithTheBattle) {
     EXPECT_TRUE(model->children().empty());
 }
 
-/// GetBoss prefers living bosses to dying ones, and both to ordinary monsters.
-TEST_F(RunTest, CurrentBossIsAliveAndFromThePhase) {
+/// GetBoss prefers living bosses to dying ones, and both to other monsters.
+TEST_F(RunTest, LivingBossesComeFirst) {
     UnitMgr& units = UnitMgr::GetInstance();
     EXPECT_EQ(units.GetBoss(), nullptr);
-    LogicMonster& crowd = battle.monster(1, {5, 0, 0});
-    EXPECT_EQ(units.GetBoss(), &crowd);
+    LogicMonster& other = battle.monster(1, {5, 0, 0});
+    EXPECT_EQ(units.GetBoss(), &other);
     LogicMonster &first = battle.monster(2, {0, 0, 5}), &second = battle.monster(2, {0, 0, -5});
     EXPECT_EQ(units.GetBoss(), &first);
     first.SetDie(true);
@@ -152,18 +156,18 @@ TEST_F(RunTest, CurrentBossIsAliveAndFromThePhase) {
     EXPECT_EQ(units.GetBoss(), &first);
 }
 
-/// A boss that no phase spawned stops the hero only while its death is shown. Its summons die with it.
-TEST_F(RunTest, BossesCanSpawnOutsideTheirPhase) {
+/// A boss outside of a boss fight stops the hero only while its death is shown. The monsters that it summoned die with it.
+TEST_F(RunTest, BossesCanSpawnOutsideOfBossFights) {
     battle.row<MapConfig>({{"id", "1"}});
     UnitMgr::GetInstance().mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(1));
     battle.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
     battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
     LogicHero& hero = battle.hero();
     LogicMonster& boss = battle.monster(2, {5, 0, 5});
-    LogicMonster& called = battle.monster(3, {5, 0, 8});
-    called.SetDependMonster(&boss);
+    LogicMonster& summoned = battle.monster(3, {5, 0, 8});
+    summoned.SetDependMonster(&boss);
     frames(3, 0.1f);
-    EXPECT_FALSE(called.Die());
+    EXPECT_FALSE(summoned.Die());
     int32_t damage = 5000;
     boss.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     boss.HandleDie();  // before the summoned monster is updated
@@ -343,41 +347,42 @@ TEST_F(RunTest, HeroStartsWithTheListedSkills) {
     EXPECT_FALSE(hero.mDashSkill);
 }
 
-/// The spawner refills the crowd up to `existmonsters`. It counts spawns and kills: monsters that are removed in
-/// another way are not replaced until the next kill. After a boss it starts again, regardless of the monsters that are
-/// left.
+/// The spawner adds monsters up to `existmonsters`. It counts spawns and kills: monsters that are removed in another way are not
+/// replaced until the next kill. After a boss fight it starts again, regardless of the monsters that are left.
 TEST_F(RunTest, MonsterCountIsRefilled) {
-    battle.row<MapConfig>({{"id", "1"}, {"killcount", "[99]"}, {"existmonsters", "[3]"}, {"detectinterval", "[0.05]"}, {"perBornCount", "[2]"},
-                           {"normalcount", "[99]"}, {"normalmonsters", "[[1]]"}, {"bosscount", "[50]"}, {"bosspercount", "[1,1]"}, {"bossmonsters", "[[2]]"}});
+    battle.row<MapConfig>({{"id", "1"}, {"killcount", "[99]"}, {"existmonsters", "[3]"}, {"detectinterval", "[0.05]"},
+                           {"perBornCount", "[2]"}, {"normalcount", "[99]"}, {"normalmonsters", "[[1]]"}, {"bosscount", "[50]"},
+                           {"bosspercount", "[1,1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     UnitMgr& units = UnitMgr::GetInstance();
     units.mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
     battle.hero();
     units.mSpawner.SetInitMapFlag();
-    const auto crowd = [&] { return units.mMonsterLst.size(); };
-    EXPECT_EQ(countPerFrame(3, crowd), "233");
+    const auto monsters = [&] { return units.mMonsterLst.size(); };
+    EXPECT_EQ(countPerFrame(3, monsters), "233");
     units.RemoveEventMonster(*units.mMonsterLst[0]);
-    EXPECT_EQ(countPerFrame(2, crowd), "22");
+    EXPECT_EQ(countPerFrame(2, monsters), "22");
     units.RemoveMonster(*units.mMonsterLst[0], 0, EAttackType::Common);
-    EXPECT_EQ(countPerFrame(2, crowd), "33");
+    EXPECT_EQ(countPerFrame(2, monsters), "33");
 
     units.mSpawner.BornBossMonsters();
     frames(40, 0.1f);
     for (int i = 0; i < 4; ++i) battle.monster(1, {5, 0, 5});
-    EXPECT_EQ(countPerFrame(2, crowd), "55");
+    EXPECT_EQ(countPerFrame(2, monsters), "55");
     units.RemoveMonster(*units.GetBoss(), 0, EAttackType::Common);
-    EXPECT_EQ(countPerFrame(3, crowd), "666");
+    EXPECT_EQ(countPerFrame(3, monsters), "666");
 }
 
 /// The poison is updated after the monsters, so it does no damage in the frame in which the boss dies.
 TEST_F(RunTest, PoisonStopsWhenTheBossDies) {
-    battle.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[9]"}, {"radiuses", "[1]"}, {"interval", "0.1"}, {"hurtRadio", "0.1"}});
-    MonsterSpawner& waves = UnitMgr::GetInstance().mSpawner;
+    battle.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[9]"}, {"radiuses", "[1]"}, {"interval", "0.1"},
+                                    {"hurtRadio", "0.1"}});
+    MonsterSpawner& spawner = UnitMgr::GetInstance().mSpawner;
     LogicHero& hero = battle.hero();
     LogicMonster& boss = battle.monster(2, {9, 0, 0});
     hero.SetPos({4, 0, 0});
-    waves.mInBoss = true;
-    waves.mPoisonourHandler.InitPoisonous(1);
+    spawner.mInBoss = true;
+    spawner.mPoisonourHandler.InitPoisonous(1);
     EXPECT_EQ(countPerFrame(2, [&] { return damageTaken(hero); }), "100200");
     boss.mData->SetHP(0);
     EXPECT_EQ(countPerFrame(2, [&] { return damageTaken(hero); }), "200200");

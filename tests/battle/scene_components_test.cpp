@@ -11,7 +11,8 @@ static SceneObject& instantiate(const std::string& json) { return Template::pars
 /// Grass is hidden while any building covers it, also where it lies across two cells of the grid.
 TEST_F(GameTest, GrassHidesUnderBuildings) {
     const auto patch = [](float x) -> SceneObject& {
-        return instantiate(R"({"transform": {"position": [)" + std::to_string(x) + R"(, 0, 3]}, "components": [{"class": "SceneStatic.SceneGrass"}]})");
+        return instantiate(R"({"components": [{"class": "SceneStatic.SceneGrass"}], "transform": {"position": [)" +
+                           std::to_string(x) + ", 0, 3]}}");
     };
     const SceneObject &inOne = patch(4), &acrossTwo = patch(7.5f);
     const auto visible = [&] { return std::pair{inOne.active(), acrossTwo.active()}; };
@@ -38,11 +39,14 @@ TEST_F(BattleTest, SceneryFadesInFrontOfTheHero) {
     camera.transform().setLocalRotation(Quat::lookRotation({0, -25, 23.5f}));
     LogicHero& hero = battle.hero();
     const auto plant = [](const char* height) {
-        return instantiate(std::string(R"({"components": [{"class": "ClearView"}], "children": [{"name": "crown", "components": [{"class": "BoxFigure",
-            "fields": {"boxes": [{"center": [0, 1, 0], "size": [2, )") + height + R"(, 2]}]}}]}]})").transform().find("crown")->object().get<BoxFigure>();
+        const SceneObject& object = instantiate(R"({"components": [{"class": "ClearView"}], "children": [
+            {"name": "crown", "components": [{"class": "BoxFigure", "fields": {
+                "boxes": [{"center": [0, 1, 0], "size": [2, )" + std::string(height) + ", 2]}]}}]}]}");
+        return object.transform().find("crown")->object().get<BoxFigure>();
     };
     const BoxFigure &tree = *plant("2"), &bush = *plant("0.5");
-    const std::tuple<Vec3, float> cases[] = {{{0, 0, 1.5f}, 1}, {{0, 0, -2}, 0}, {{0, 0, 1.5f}, 1}, {{3, 0, 1.5f}, 0}, {{0, 0, 9}, 0}};
+    const std::pair<Vec3, float> cases[]{
+        {{0, 0, 1.5f}, 1}, {{0, 0, -2}, 0}, {{0, 0, 1.5f}, 1}, {{3, 0, 1.5f}, 0}, {{0, 0, 9}, 0}};
     for (const auto& [place, fade] : cases) {
         hero.SetPos(place);
         frames(20);
@@ -53,16 +57,20 @@ TEST_F(BattleTest, SceneryFadesInFrontOfTheHero) {
 
 /// Each component supports some of the calls and ignores the others.
 TEST_F(BattleTest, ScriptsCanMoveSceneObjects) {
-    SceneObject& fence = instantiate(R"({"components": [{"class": "FenceItem", "fields": {"mLeft": "l", "mDown": "d", "mRight": "r", "mUp": "u"}}],
+    SceneObject& fence = instantiate(R"({"components": [
+        {"class": "FenceItem", "fields": {"mLeft": "l", "mDown": "d", "mRight": "r", "mUp": "u"}}],
         "children": [{"name": "l"}, {"name": "d"}, {"name": "r"}, {"name": "u"}]})");
-    SceneObject& lamp = instantiate(R"({"components": [{"class": "Animator"}, {"class": "MapAnimatorItem", "fields": {"mAnimator": ""}}]})");
+    SceneObject& lamp = instantiate(R"({"components": [
+        {"class": "Animator"}, {"class": "MapAnimatorItem", "fields": {"mAnimator": ""}}]})");
     Animator& animator = *lamp.get<Animator>();
-    animator.stateMachine = AnimationStateMachine::parse(R"({"flags": ["open"], "triggers": ["on"], "states": [{"name": "dark"}, {"name": "bright"}],
-        "ways": ["dark > bright: on", "bright > dark: open"]})", "lamp.json");
+    animator.stateMachine = AnimationStateMachine::parse(R"({"flags": ["open"], "triggers": ["on"],
+        "states": [{"name": "dark"}, {"name": "bright"}], "ways": ["dark > bright: on", "bright > dark: open"]})", "lamp.json");
     animator.onAwake();
     animator.onEnable();
     ScriptEngine script;
-    const auto run = [&script](SceneObject& on, const std::string& code) { script.run("local it = ... " + code, "test.lua", {on.components().back()}); };
+    const auto run = [&script](SceneObject& on, const std::string& code) {
+        script.run("local it = ... " + code, "test.lua", {on.components().back()});
+    };
 
     const auto sides = [&fence] {
         std::string names;
@@ -91,8 +99,7 @@ TEST_F(BattleTest, ScriptsCanMoveSceneObjects) {
     EXPECT_TRUE(animator.enabled());
 }
 
-/// Each digit in `lightmapColor` is the brightness of a point, interpolated between points. The light map ends with its
-/// scene.
+/// Each digit in `lightmapColor` is the brightness of a point, interpolated between points. The light map ends with its scene.
 TEST_F(GameTest, LightMapEndsWithItsScene) {
     SceneObject& scene = instantiate(R"({"components": [{"class": "LightMap", "fields": {
         "lightMapDatas": [{"lightmapColor": ["08", "8f"]}, {"lightmapColor": ["00", "00"]}, {"lightmapColor": ["0x", "00"]}],
@@ -105,7 +112,8 @@ TEST_F(GameTest, LightMapEndsWithItsScene) {
     EXPECT_FLOAT_EQ(light(100, 20), 1);
     ScriptEngine script;
     const auto choose = [&](int map) {
-        script.run("local light, map = ... light.terrainData.lightmapIndex = map light:ApplyLightMap()", "test.lua", {scene.components().back(), map});
+        script.run("local light, map = ... light.terrainData.lightmapIndex = map light:ApplyLightMap()", "test.lua",
+                   {scene.components().back(), map});
     };
     choose(1);
     EXPECT_FLOAT_EQ(light(14, 22), 0.5f);

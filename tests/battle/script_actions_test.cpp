@@ -9,8 +9,10 @@ TEST_F(BattleTest, ScriptsCanRegisterBattleCallbacks) {
     const auto run = [&](const std::string& code) {
         return joinValues(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
     };
-    run("killed = {mType = 17, HandleAction = function(self, school, place, monster) heard = heard .. 'kill ' .. school .. ' ' .. monster.mCfg.id .. ';' end} "
-        "units:AddMonsterKillAction(killed)");  // before a hero exists
+    run(R"(killed = {mType = 17, HandleAction = function(self, school, place, monster)
+               heard = heard .. 'kill ' .. school .. ' ' .. monster.mCfg.id .. ';'
+           end}
+           units:AddMonsterKillAction(killed))");  // before a hero exists
     LogicHero& hero = battle.hero();
     battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
     battle.row<SkillConfig>({{"id", "7"}});
@@ -18,7 +20,9 @@ TEST_F(BattleTest, ScriptsCanRegisterBattleCallbacks) {
         local function says(name, answer)
             return {mType = 1, HandleAction = function(self, ...)
                 heard = heard .. name
-                for _, one in ipairs{...} do heard = heard .. ' ' .. (math.type(one) and ('%g'):format(one) or one.id or one.mCfg.id) end
+                for _, value in ipairs{...} do
+                    heard = heard .. ' ' .. (math.type(value) and ('%g'):format(value) or value.id or value.mCfg.id)
+                end
                 heard = heard .. ';'
                 return answer
             end}
@@ -37,14 +41,17 @@ TEST_F(BattleTest, ScriptsCanRegisterBattleCallbacks) {
     EXPECT_EQ(heard("hero:AddSkill(7)"), "learnt 7;;");
     EXPECT_EQ(heard("hero:HandleUseSkillAction(2, 4)"), "used 2 4;;");
     EXPECT_EQ(heard("heard = hero:handleHurtAction(50)"), "30;");
-    EXPECT_EQ(run("return units:GetMonsterKillAction(17) == killed, units:GetMonsterKillAction(5), hero:GetHurtAction(1) ~= nil"), "True;;True;");
-    EXPECT_EQ(heard("units:RemoveMonsterKillAction(killed) units:RemoveMonster(units:AddMonster(1, {x = 5, y = 0, z = 0}), 0, 3)"), ";");
+    EXPECT_EQ(run("return units:GetMonsterKillAction(17) == killed, units:GetMonsterKillAction(5), hero:GetHurtAction(1) ~= nil"),
+              "True;;True;");
+    run("units:RemoveMonsterKillAction(killed)");
+    EXPECT_EQ(heard("units:RemoveMonster(units:AddMonster(1, {x = 5, y = 0, z = 0}), 0, 3)"), ";");
     EXPECT_THROW(run("hero:AddHurtAction(print)"), ScriptError);
     EXPECT_THROW(run("hero:AddHurtAction{HandleActoin = print}"), ScriptError);
 
     // Some passive skills exist only once: a higher level passes its row to the existing callback.
     learnPassive("8", "31", "[0.5]");
-    EXPECT_EQ(run("return hero:CheckHaveOnceAction(31), hero:GetOnceChangeAction(31).mCfg.id, hero:CheckHaveOnceAction(32)"), "True;8;False;");
+    EXPECT_EQ(run("return hero:CheckHaveOnceAction(31), hero:GetOnceChangeAction(31).mCfg.id, hero:CheckHaveOnceAction(32)"),
+              "True;8;False;");
     run("hero:AddOnceChangeAction(31, {initData = function(self, row) level = row.id end})");
     learnPassive("9", "31", "[0.7]", true);
     EXPECT_EQ(run("return level, hero.mPassiveSkillLst.Count"), "9;1;");
@@ -76,10 +83,13 @@ TEST_F(BattleTest, ReferencesInScriptsExpireWithTheBattle) {
 TEST_F(BattleTest, ScriptsCanCreateMonsterData) {
     battle.hero();
     ScriptEngine script;
-    const auto run = [&](const std::string& code) { return joinValues(script.run("local units = UnitMgr.GetInstance " + code, "test.lua")); };
+    const auto run = [&](const std::string& code) {
+        return joinValues(script.run("local units = UnitMgr.GetInstance " + code, "test.lua"));
+    };
     EXPECT_EQ(run("data = UnitMonsterData() data:initData{{x = 4, y = 0, z = 0}, 1, 77777} data.mMaxHp, data.mHp = 50, 50 "
-                  "local monster = units:AddMonster(data) return monster.Pos.x, monster.mData.HP, units:GetMonster(77777) == monster, "
-                  "monster.gameObject.name"), "4;50;True;077777;");
+                  "local monster = units:AddMonster(data) "
+                  "return monster.Pos.x, monster.mData.HP, units:GetMonster(77777) == monster, monster.gameObject.name"),
+              "4;50;True;077777;");
     EXPECT_THROW(run("units:AddMonster(data)"), ScriptError);
     EXPECT_EQ(run("other = units:AddMonster(1, {x = 9, y = 0, z = 0}) other:SetMonsterData(data) "
                   "return units:GetMonster(77777).Die, other.mData.HP"), "True;50;");
@@ -94,14 +104,17 @@ TEST_F(BattleTest, ScriptsCanCreateMonsterData) {
 TEST_F(BattleTest, LargeNumbersStayInBounds) {
     LogicHero& hero = battle.hero();
     ScriptEngine script;
-    for (const char* code : {"units:AddMonsters(1, 2147483647)", "units:AddGuideMonsters(1, 9, 2147483647)", "game:HandleLvUp(2147483647)",
-                             "game:HandleRandomLunPanSkill(50, 2147483647, 2147483647) game:RandomLunPanPositiveSkills()",
-                             "game.mHighQualityRatio = 2147483647 game:Random3StrengthSkills()", "UnitMgr.sUid = 2147483647 units:AddMonster(1, {}) UnitMgr.sUid = 1",
-                             "units.mKillCount = 2147483647 units:AddKill()", "hero.mHeroData.mExp = 2147483647 hero:HandleCollectExp(2147483647)",
-                             "hero.mHeroData.mNextExp = -2147483648 hero:HandleCollectExp(1)",
-                             "hero.mData.mMaxHp, hero.mHeroData.mCurMaxHp, hero.mData.mHp = math.maxinteger, math.maxinteger, math.maxinteger hero:AddHp(2147483647)",
-                             "hero.mData.mHp = math.mininteger hero:HandleHited(2147483647, 0, 1, 1) hero:HandleHpLow(2147483647)"})
-        EXPECT_NO_THROW(script.run(std::string("local units, game = UnitMgr.GetInstance, GameMgr.GetInstance local hero = units.Major ") + code, "test.lua")) << code;
+    script.run("units, game, max, min = UnitMgr.GetInstance, GameMgr.GetInstance, 2147483647, -2147483648 "
+               "hero, data = units.Major, units.Major.mHeroData", "test.lua");
+    for (const char* code : {
+             "units:AddMonsters(1, max)", "units:AddGuideMonsters(1, 9, max)", "game:HandleLvUp(max)",
+             "game:HandleRandomLunPanSkill(50, max, max) game:RandomLunPanPositiveSkills()",
+             "game.mHighQualityRatio = max game:Random3StrengthSkills()",
+             "UnitMgr.sUid = max units:AddMonster(1, {}) UnitMgr.sUid = 1", "units.mKillCount = max units:AddKill()",
+             "data.mExp = max hero:HandleCollectExp(max)", "data.mNextExp = min hero:HandleCollectExp(1)",
+             "data.mMaxHp, data.mCurMaxHp, data.mHp = math.maxinteger, math.maxinteger, math.maxinteger hero:AddHp(max)",
+             "data.mHp = math.mininteger hero:HandleHited(max, 0, 1, 1) hero:HandleHpLow(max)"})
+        EXPECT_NO_THROW(script.run(code, "test.lua")) << code;
     EXPECT_LE(UnitMgr::GetInstance().mMonsterLst.size(), 2000);
     EXPECT_EQ(UnitMgr::GetInstance().mSpawner.mKillCount, 2147483647);
     EXPECT_FALSE(hero.Die());

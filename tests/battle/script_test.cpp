@@ -15,7 +15,8 @@
 TEST_F(BattleTest, ScriptsCanControlTheBattle) {
     battle.hero();
     battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"},
+                                    {"interval", "9"}});
     battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"speed", "2000"}, {"skills", "[1]"}});
     battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
     battle.row<SkillConfig>({{"id", "7"}});
@@ -32,25 +33,27 @@ TEST_F(BattleTest, ScriptsCanControlTheBattle) {
 
     EXPECT_EQ(run("monster = units:AddMonster(3, {x = 9, y = 0, z = 0}) monster:CreateSkill(0) "
                   "return monster:CheckCanUseSkillByIndex(0, false), monster:HandleHited(100, 0, 1, 0)"), "False;100;");
-    EXPECT_EQ(run("return monster:GetSkill(1).mCfg.id, monster:GetSkillByIndex(0).CdTime > GameConsts.sTime, monster:GetSkill(2)"),
-              "1;True;;");
+    EXPECT_EQ(run("return monster:GetSkill(1).mCfg.id, monster:GetSkillByIndex(0).CdTime > GameConsts.sTime"), "1;True;");
+    EXPECT_EQ(run("return monster:GetSkill(2)"), ";");
     EXPECT_EQ(run("local cast = monster.mSkillLst[0] return cast:Affect(0), cast:Affect(0), cast.mAffectTimes"), "True;False;1;");
     EXPECT_EQ(run("monster:UseRotation{x = 1, y = 0, z = 0} monster:AsyncMoveDirect{x = 0, y = 0, z = 1} "
                   // The model turns in its next update.
                   "return monster.Direct.z, monster.transform.forward.x > 0.9"), "1;True;");
-    EXPECT_EQ(run("monster:AddBuff(1) local has = monster:checkHaveBuff('BuffAttackMult') monster:ExitBuff(EBuffType.BuffAttackMult) "
-                  "local still = monster:checkHaveBuff(1) monster:ExitBuff('BuffAttackMult') return has, still, monster:checkHaveBuff(1)"),
-              "True;True;False;");  // a number is the id of a row, a text the name of a type
-    EXPECT_EQ(run("hero:AddBuff(1) local type = EBuffType.BuffAttackMult local has = hero:checkHaveBuffByType(type) "
-                  "hero:ExitBuffByType(type) return has, hero:checkHaveBuffByType(type), hero:checkHaveBuff(1)"), "True;False;False;");
+    // A number is the id of a row, a text the name of a type.
+    EXPECT_EQ(run("monster:AddBuff(1) return monster:checkHaveBuff(1), monster:checkHaveBuff('BuffAttackMult')"), "True;True;");
+    EXPECT_EQ(run("monster:ExitBuff(EBuffType.BuffAttackMult) return monster:checkHaveBuff(1)"), "True;");
+    EXPECT_EQ(run("monster:ExitBuff('BuffAttackMult') return monster:checkHaveBuff(1)"), "False;");
+    EXPECT_EQ(run("hero:AddBuff(1) return hero:checkHaveBuffByType(EBuffType.BuffAttackMult)"), "True;");
+    EXPECT_EQ(run("hero:ExitBuffByType(EBuffType.BuffAttackMult) return hero:checkHaveBuff(1)"), "False;");
     battle.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
     EXPECT_EQ(run("hero:AddBuffEffect(5) hero:AddBuffEffect(5) local shown = hero.mBuffEffectDict[5] hero:RemoveBuffEffect(5) "
                   "return shown.mId, shown.mReferCount, shown.mEffect ~= nil, hero.mBuffEffectDict.Count"), "5;2;True;1;");
     EXPECT_EQ(run("return monster.mRender.mLv, monster.mRender.mSpeed"), "1;2;");
     EXPECT_EQ(run("return EBossState.Die, units.mBossState == EBossState.Born1, units.mInBossState"), "2;True;False;");
-    EXPECT_EQ(run("local near = units:GetNearMonsters({x = 9, y = 0, z = 0}, 1) units:GetNearMonsters({x = 9, y = 0, z = 0}, 2, near) "
-                  "return near.Count, near[0].mUid == monster.mUid"), "1;True;");
-    EXPECT_EQ(run("local buff = BuffData() buff:initData(1, 3) return buff.mType, buff:update(2), buff:update(2)"), "6;True;False;");
+    EXPECT_EQ(run("local pos = {x = 9, y = 0, z = 0} local near = units:GetNearMonsters(pos, 1) "
+                  "units:GetNearMonsters(pos, 2, near) return near.Count, near[0].mUid == monster.mUid"), "1;True;");
+    EXPECT_EQ(run("local buff = BuffData() buff:initData(1, 3) return buff.mType, buff:update(2), buff:update(2)"),
+              "6;True;False;");
     EXPECT_EQ(run("local slot = monster:GetSkill(1) monster:Release() "
                   "return units.mMonsterLst.Count, pcall(function() return slot.mCfg end)").substr(0, 8), "0;False;");
     // An error instead of a crash.
@@ -64,20 +67,22 @@ TEST_F(BattleTest, ScriptsCannotRemoveRequiredObjects) {
     hero.AddBuff(1);
     battle.monster(1, {5, 0, 0});
     ScriptEngine script;
-    for (const char* code : {"hero.BuffLst[0].mCfg = nil", "hero.mCfg = nil", "monster.mCfg = nil", "monster.mMonsterData.mCfg = nil",
-                             "units.mMonsterLst[0] = nil", "hero.Render.mAnimator.motions = {}", "PlayerDataMgr.GetInstance.mCurHero = nil",
-                             "units.mMonsterLst:Add(nil)",
-                             "GameMgr.GetInstance.mSkillBattleDataDict[1] = nil", "units:AddMapEventAction(print)",
-                             "PlayerDataMgr.GetInstance.mCurHero = HeroData() GameMgr.GetInstance:InitBattleData(nil)"})
-        EXPECT_THROW(script.run(std::string("local units = UnitMgr.GetInstance local hero, monster = units.Major, units.mMonsterLst[0] ") + code, "test.lua"), ScriptError) << code;
-    script.run("kept = UnitMgr.GetInstance.Major.BuffLst", "test.lua");
+    script.run("units, game, player = UnitMgr.GetInstance, GameMgr.GetInstance, PlayerDataMgr.GetInstance "
+               "hero, monster = units.Major, units.mMonsterLst[0]", "test.lua");
+    for (const char* code : {"hero.BuffLst[0].mCfg = nil", "hero.mCfg = nil", "monster.mCfg = nil",
+                             "monster.mMonsterData.mCfg = nil", "units.mMonsterLst[0] = nil", "units.mMonsterLst:Add(nil)",
+                             "hero.Render.mAnimator.motions = {}", "game.mSkillBattleDataDict[1] = nil",
+                             "units:AddMapEventAction(print)", "player.mCurHero = nil",
+                             "player.mCurHero = HeroData() game:InitBattleData(nil)"})
+        EXPECT_THROW(script.run(code, "test.lua"), ScriptError) << code;
+    script.run("kept = hero.BuffLst", "test.lua");
     hero.ClearBuffs();
     frames(1);
     EXPECT_EQ(toText(script.run("return kept.Count, kept[0] == nil", "test.lua")[1]), "True");
-    script.run("UnitMgr.GetInstance.mMonsterLst[0].mCfg = MonsterConfig.GetInstance:GetConfigItem(2)", "test.lua");
+    script.run("monster.mCfg = MonsterConfig.GetInstance:GetConfigItem(2)", "test.lua");
     frames(3);
     EXPECT_TRUE(UnitMgr::GetInstance().mMonsterLst[0]->IsBoss());
-    script.run("local units = UnitMgr.GetInstance units.Major.gameObject:Destroy() units.mMonsterLst[0].gameObject:Destroy()", "test.lua");
+    script.run("hero.gameObject:Destroy() monster.gameObject:Destroy()", "test.lua");
     frames(3);
     EXPECT_EQ(UnitMgr::GetInstance().mMonsterLst.size() + UnitMgr::GetInstance().mTeamLst.size(), 0);
 }
@@ -87,19 +92,22 @@ TEST_F(BattleTest, ScriptsCannotStopItWithNil) {
     battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "99"}, {"propertyvalue", "0.5"}});
     battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "99"}, {"targets", "[9]"}});
     battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "9"}, {"damagemult", "0.1"}});
-    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::ZiWeiJianJue)}, {"cd", "0.1"}, {"bullets", "[1]"}});
+    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::ZiWeiJianJue)}, {"cd", "0.1"},
+                                     {"bullets", "[1]"}});
     battle.row<SkillConfig>({{"id", "7"}});
     LogicHero& hero = battle.hero();
     hero.AddSkill(7);
     UnitMgr::GetInstance().AddMapEvent(1);
-    for (LogicUnit* unit : {static_cast<LogicUnit*>(&hero), static_cast<LogicUnit*>(&battle.monster(1, {5, 0, 0}))}) unit->AddBuff(1);
+    hero.AddBuff(1);
+    battle.monster(1, {5, 0, 0}).AddBuff(1);
     ScriptEngine script;
     std::string fields = "fields = {";
     for (const Class* type : allClasses()) {
         fields += "['" + type->name + "'] = {";
         for (const Class* at = type; at; at = at->base)
             for (const Member& member : at->members)
-                if (member.kind == Member::Field || member.kind == Member::Getter) fields += "'" + std::string(member.name) + "', ";
+                if (member.kind == Member::Field || member.kind == Member::Getter)
+                    fields += "'" + std::string(member.name) + "', ";
         fields += "}, ";
     }
     script.run(fields + R"(}
@@ -119,7 +127,8 @@ TEST_F(BattleTest, ScriptsCannotStopItWithNil) {
     EXPECT_GT(count, 30);
     for (int i = 1; i <= count; ++i) {
         script.run(R"(local thing = found[...]
-            for _, name in ipairs(fields[tostring(thing):match '^[%w%.]+']) do pcall(function() thing[name] = nil end) end)", "take.lua", {i});
+            local own = fields[tostring(thing):match '^[%w%.]+']
+            for _, name in ipairs(own) do pcall(function() thing[name] = nil end) end)", "take.lua", {i});
         frames(2, 0.1f);
     }
 }
@@ -130,7 +139,8 @@ TEST_F(BattleTest, ScriptsCanDestroyWhatComponentsRemember) {
     battle.model(20, R"({"name": "effect", "components": [{"class": "EffectItem", "fields": {"loop": true}}],
         "children": [{"name": "flash", "components": [{"class": "Effect"}]}]})");
     battle.model(21, R"({"name": "model", "components": [{"class": "LogicRvoMonster", "fields": {"mRender": ""}},
-        {"class": "MonsterRender", "fields": {"mAnimator": ""}}, {"class": "Animator", "fields": {"motions": "motions/monster.json"}}],
+        {"class": "MonsterRender", "fields": {"mAnimator": ""}},
+        {"class": "Animator", "fields": {"motions": "motions/monster.json"}}],
         "children": [{"name": "figure", "components": [{"class": "BoxFigure"}]}, {"name": "stars"}]})");
     battle.row<MonsterConfig>({{"id", "9"}, {"modelId", "21"}, {"hp", "1000"}, {"dizzy", "1"}, {"ai", "52"}});
     battle.hero();
@@ -142,7 +152,8 @@ TEST_F(BattleTest, ScriptsCanDestroyWhatComponentsRemember) {
         {"effect = PoolMgr.GetInstance:LoadPrefab(20):GetComponent 'EffectItem' destroy(effect, 'flash')", "effect:SetTime(1)"},
         {"monster = units:AddMonster(9, {x = 5}) monster.mRender.mAnimator:Play 'walk' destroy(monster, 'figure')", ""},
         {"monster = units:AddMonster(9, {x = 5}) destroy(monster, 'stars')", "monster:AddBuff(1)"},
-        {"monster = units:AddMonster(9, {x = 5}) tree = monster.mBTree assert(tree) monster.gameObject:Destroy()", "assert(tree.mUId == 0)"},
+        {"monster = units:AddMonster(9, {x = 5}) tree = monster.mBTree assert(tree) monster.gameObject:Destroy()",
+         "assert(tree.mUId == 0)"},
         {"sounds, sound = SceneObject():AddComponent 'AudioManager', SceneObject():AddComponent 'Audio.AudioController' "
          "sounds:AddController(sound) sound.gameObject:Destroy()", "sounds:ChangeBgmVolume(0)"},
     };
@@ -159,7 +170,8 @@ TEST_F(BattleTest, ScriptsCanPreloadModels) {
     GamePreLoadMgr::GetInstance().AddPreLoadUnitModel(1);
     bool begins = false;
     GamePreLoadMgr::GetInstance().BeginPreLoad([&] { begins = true; });
-    script.run("GamePreLoadMgr.GetInstance:AddPreLoadUnitModel(2) GamePreLoadMgr.GetInstance:BeginPreLoad(function() ready = true end)", "test.lua");
+    script.run("local preload = GamePreLoadMgr.GetInstance preload:AddPreLoadUnitModel(2) "
+               "preload:BeginPreLoad(function() ready = true end)", "test.lua");
     frames(5);
     EXPECT_TRUE(begins);
     EXPECT_EQ(toText(script.run("return ready", "test.lua")[0]), "True");
@@ -185,15 +197,19 @@ TEST_F(BattleTest, ScriptsCanFireBulletsAndCastSkills) {
     LogicHero& hero = battle.hero();
     const LogicMonster& monster = battle.monster(1, {3, 0, 0});
     battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.5"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}, {"speed", "1"}, {"time", "9"}, {"damagemult", "1"}});
-    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "9"}, {"times", "1"}, {"interval", "0.1"}, {"bullets", "[2]"}});
-    battle.row<PassiveSkillConfig>({{"id", "8"}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"attrtype", "[3]"}, {"attrvalue", "[2]"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}, {"speed", "1"},
+                              {"time", "9"}, {"damagemult", "1"}});
+    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "9"}, {"times", "1"},
+                                     {"interval", "0.1"}, {"bullets", "[2]"}});
+    battle.row<PassiveSkillConfig>({{"id", "8"}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"attrtype", "[3]"},
+                                    {"attrvalue", "[2]"}});
     battle.row<SkillConfig>({{"id", "7"}});
     hero.AddSkill(7);
     ScriptEngine script;
     const auto run = [&](const std::string& code) {
-        return toText(script.run("local bullets, hero = BulletMgr.GetInstance, UnitMgr.GetInstance.Major local skill = hero:GetSkill(7) "
-                                 "local row = BulletConfig.GetInstance:GetConfigItem(1) " + code, "test.lua")[0]);
+        return toText(script.run("local bullets, hero = BulletMgr.GetInstance, UnitMgr.GetInstance.Major "
+                                 "local skill, row = hero:GetSkill(7), BulletConfig.GetInstance:GetConfigItem(1) " + code,
+                                 "test.lua")[0]);
     };
     run("bullets:AddBullet(1, EAttackType.Ice, row, 100, 0, 1, {x = 3, y = 0, z = 0}) return 0");
     frames(1);
@@ -206,9 +222,11 @@ TEST_F(BattleTest, ScriptsCanFireBulletsAndCastSkills) {
     EXPECT_THROW(run("kept:SetScale(2) return 0"), ScriptError);
 
     EXPECT_EQ(run("skill:applySkillAttr(3, 2) skill.mCount = skill.mCount + 1 return skill.mCount"), "4");
-    EXPECT_EQ(run("skill.mCdTime = 9 skill:ShortSkillCd(EAttackType.Ice, 0) skill:ShortSkillCd(EAttackType.Sword, 0.5) return skill.CdTime"), "4.5");
+    EXPECT_EQ(run("skill.mCdTime = 9 skill:ShortSkillCd(EAttackType.Ice, 0) return skill.CdTime"), "9");
+    EXPECT_EQ(run("skill:ShortSkillCd(EAttackType.Sword, 0.5) return skill.CdTime"), "4.5");
     EXPECT_EQ(run("local cast = skill:CreateSkill() cast.mAttack = 5 return cast.mUnit == hero and hero.mSkillLst.Count"), "1");
-    for (const char* code : {"Skill_Dash_Data():ApplySkillCd()", "BuffMove():SetTime(1)", "bullets:AddBullet(1, 1, row, 100, 0, 1)", "skill:ApplyPassive(nil)"})
+    for (const char* code : {"Skill_Dash_Data():ApplySkillCd()", "BuffMove():SetTime(1)",
+                             "bullets:AddBullet(1, 1, row, 100, 0, 1)", "skill:ApplyPassive(nil)"})
         EXPECT_THROW(run(std::string(code) + " return 0"), ScriptError) << code;
 }
 
@@ -238,12 +256,13 @@ TEST_F(BattleTest, ScriptsCanAccessEverySkillField) {
     };
     const auto lookAtCast = [&](const Cast& cast, const std::string& unit) {
         look(cast, unit + ".mSkillLst[0]");
-        EXPECT_EQ(toText(script.run("local cast = UnitMgr.GetInstance." + unit + ".mSkillLst[0] cast.mTime = 5 cast:playAudio(1) return cast.mTime",
-                                    "time.lua")[0]), "5") << className(cast);
+        const std::string code = "local cast = UnitMgr.GetInstance." + unit + ".mSkillLst[0] cast.mTime = 5 cast:playAudio(1) ";
+        EXPECT_EQ(toText(script.run(code + "return cast.mTime", "time.lua")[0]), "5") << className(cast);
     };
     for (const auto& [number, kind] : TypeRegistry<PositiveSkillData>::all()) {
         const std::string id = std::to_string(number + 1000);
-        battle.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullets", "[1,1,1,1]"}});
+        battle.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"},
+                                         {"bullets", "[1,1,1,1]"}});
         battle.row<SkillConfig>({{"id", id}});
         hero.AddSkill(number + 1000);
         const bool isDash = number == static_cast<int32_t>(EHeroSkillType::Dash);
@@ -254,7 +273,8 @@ TEST_F(BattleTest, ScriptsCanAccessEverySkillField) {
     }
     for (const auto& [number, kind] : TypeRegistry<MonsterSkillBase>::all()) {
         const std::string id = std::to_string(number + 1000);
-        battle.row<MonsterSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullet", "[1,1,1,1]"}});
+        battle.row<MonsterSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"},
+                                        {"bullet", "[1,1,1,1]"}});
         battle.row<MonsterConfig>({{"id", id}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[" + id + "]"}});
         LogicMonster& monster = battle.monster(number + 1000, {6, 0, 0});
         look(monster.mSkillDataLst[0], "mMonsterLst[0]:GetSkillByIndex(0)");
@@ -272,9 +292,9 @@ TEST_F(BattleTest, ScriptsCanFireEveryBullet) {
     ScriptEngine script;
     for (const auto& [type, kind] : TypeRegistry<IBulletBase>::all()) {
         SCOPED_TRACE(kind.name);
-        battle.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"}, {"effectId", "0"},
-                                  {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"}, {"damagemult", "0.1"},
-                                  {"triggerbullet", "9999"}});
+        battle.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"},
+                                  {"effectId", "0"}, {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"},
+                                  {"damagemult", "0.1"}, {"triggerbullet", "9999"}});
         script.run(R"(local bullets, row = BulletMgr.GetInstance, BulletConfig.GetInstance:GetConfigItem(...)
             local here, there, hero = {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}, UnitMgr.GetInstance.Major
             for camp = 1, 2 do
@@ -282,20 +302,24 @@ TEST_F(BattleTest, ScriptsCanFireEveryBullet) {
                     bullet:SetScale(2) bullet:SetAnimSpeed(2) bullet:SetLeiLanAddedTime(0.1) bullet:SetBulletTrigger(true)
                     bullet:ShowRender(hero) bullet:BindTarget(hero) bullet:ApplyBullet(hero, here)
                 end
-                for _, arguments in ipairs{{here}, {hero}, {here, there}, {here, there, true}, {here, there, hero}, {here, there, there},
-                                           {here, there, there, hero}, {here, there, 1.5}, {here, there, 1.5, 2}, {here, there, 1, 2, 3}, {here, there, 1, 2, 3, 4}} do
+                for _, arguments in ipairs{{here}, {hero}, {here, there}, {here, there, true}, {here, there, hero},
+                                           {here, there, there}, {here, there, there, hero}, {here, there, 1.5},
+                                           {here, there, 1.5, 2}, {here, there, 1, 2, 3}, {here, there, 1, 2, 3, 4}} do
                     try(bullets:AddBullet(camp, 1, row, 10, 0, 1, table.unpack(arguments)))
-                    if type(arguments[3]) == "number" then try(bullets:AddBullet(camp, 1, row.id, 10, 0, 1, table.unpack(arguments))) end
+                    if type(arguments[3]) == "number" then
+                        try(bullets:AddBullet(camp, 1, row.id, 10, 0, 1, table.unpack(arguments)))
+                    end
                     local bullet = bullets:createBullet(row.type)
                     bullet:initData(camp, 1, row, 10, 0, 1, table.unpack(arguments))
                     try(bullet)
                 end
             end)", "fire.lua", {type + 1});
         script.run(usesFields(kind.name), "fields.lua", {&BulletMgr::GetInstance().bullets()[0]});
+        const auto isFollowing = [](const IBulletBase& bullet) { return bullet.mCfg->id == 9999; };
         bool isFollowed = false;
         for (int i = 0; i < 8; ++i) {
             frames(1, 0.1f);
-            isFollowed |= BulletMgr::GetInstance().bullets().find([](const IBulletBase& one) { return one.mCfg->id == 9999; }) != nullptr;
+            isFollowed |= BulletMgr::GetInstance().bullets().find(isFollowing) != nullptr;
         }
         EXPECT_TRUE(!isFollowed || !kind.rules.bulletRules.empty());
         BulletMgr::GetInstance().Release();
@@ -306,7 +330,8 @@ TEST_F(BattleTest, ScriptsCanAddEveryBuff) {
     ScriptEngine script;
     for (const auto& [type, kind] : TypeRegistry<BuffBase>::all()) {
         SCOPED_TRACE(kind.name);
-        battle.row<BuffConfig>({{"id", std::to_string(type)}, {"type", std::to_string(type)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "0.1"}});
+        battle.row<BuffConfig>({{"id", std::to_string(type)}, {"type", std::to_string(type)}, {"time", "9"}, {"interval", "0.1"},
+                                {"propertyvalue", "0.1"}});
         const PooledRef<BuffBase> buff = hero.AddBuff(type);
         script.run(usesFields(kind.name) + "thing:applyBuff()", "fields.lua", {buff.get()});
         frames(2, 0.1f);
@@ -352,19 +377,23 @@ TEST_F(BattleTest, ScriptsCanConfigureFiredBullets) {
         {"509", "BindTarget(hero)", "mUnit == hero", "True"},
         {"3", "playAudio(0, hero.Pos)", "mType", "3"},
     };
-    battle.model(20, R"({"name": "ring", "components": [{"class": "BulletChildrenRender", "fields": {"mAnimator": ""}}, {"class": "Animator",
-        "fields": {"motions": "motions/monster.json"}}]})");
+    battle.model(20, R"({"name": "ring", "components": [{"class": "BulletChildrenRender", "fields": {"mAnimator": ""}},
+        {"class": "Animator", "fields": {"motions": "motions/monster.json"}}]})");
     ScriptEngine script;
     for (int32_t id = 0; const auto& [type, arguments, seen, value] : cases) {
-        battle.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"modelId", "20"}, {"damagemult", "0.5"}, {"triggerbullet", "1"}, {"time", "1"},
-                                  {"speed", "1"}, {"radius", "2"}, {"radius2", "1"}, {"ownerbuff", "7"}});
-        const std::string code = "local row, bullets, hero = BulletConfig.GetInstance:GetConfigItem(...), BulletMgr.GetInstance, UnitMgr.GetInstance.Major "
-            "local function fire() return bullets:AddBullet(1, 3, row, 100, 0, 1, {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}) end "
-            "local other, it = fire(), fire() it:" + std::string(arguments) + " return it." + seen;
+        battle.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"modelId", "20"}, {"damagemult", "0.5"},
+                                  {"triggerbullet", "1"}, {"time", "1"}, {"speed", "1"}, {"radius", "2"}, {"radius2", "1"},
+                                  {"ownerbuff", "7"}});
+        const std::string code = R"(
+            local row, hero = BulletConfig.GetInstance:GetConfigItem(...), UnitMgr.GetInstance.Major
+            local here, direction = {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}
+            local function fire() return BulletMgr.GetInstance:AddBullet(1, 3, row, 100, 0, 1, here, direction) end
+            local other, it = fire(), fire() it:)" + std::string(arguments) + " return it." + seen;
         EXPECT_EQ(toText(script.run(code, "test.lua", {id})[0]), value) << type << ' ' << arguments;
         BulletMgr::GetInstance().Release();
     }
-    EXPECT_EQ(toText(script.run("local buff = UnitMgr.GetInstance.Major:AddBuff(1) buff:SetOverBuff(7) return buff.mOverBuffId", "test.lua")[0]), "7");
+    const std::string setBuff = "local buff = UnitMgr.GetInstance.Major:AddBuff(1) buff:SetOverBuff(7) return buff.mOverBuffId";
+    EXPECT_EQ(toText(script.run(setBuff, "test.lua")[0]), "7");
     frames(1);
     raiseEvent(GameEvent::GMShowAttackRange, {true});
     EXPECT_EQ(toText(script.run("return BulletMgr.GetInstance.mShowAttackRange", "test.lua")[0]), "True");
@@ -393,13 +422,17 @@ TEST_F(BattleTest, ScriptsCanUsePassiveSkills) {
         const char *type, *values, *action, *code, *expected;
     } const cases[] = {
         {"17", "[3,0.25]", "units:GetMonsterKillAction(17)",
-         "it:HandleAction(1, hero.Pos, pot) it:HandleAction(1, hero.Pos, pot) return it.mCount, it.mPerCount, it.mRatio", "2;3;0.25;"},
-        {"10009", "[9,0]", "units:GetMonsterKillAction(10009)", "it.mPerCount = 7 it:HandleAction(1, hero.Pos, pot) return it.mPerCount", "8;"},
-        {"206", "[0.25,0]", "hero:GetHurtAction(206)", "return it:HandleAction(100), it:HandleAction(900), it.mOnce, it.mRatio", "100;0;False;4;"},
+         "for _ = 1, 2 do it:HandleAction(1, hero.Pos, pot) end return it.mCount, it.mPerCount, it.mRatio", "2;3;0.25;"},
+        {"10009", "[9,0]", "units:GetMonsterKillAction(10009)",
+         "it.mPerCount = 7 it:HandleAction(1, hero.Pos, pot) return it.mPerCount", "8;"},
+        {"206", "[0.25,0]", "hero:GetHurtAction(206)",
+         "return it:HandleAction(100), it:HandleAction(900), it.mOnce, it.mRatio", "100;0;False;4;"},
         {"18", "[0.25,0.5]", "hero.mHeroData:GetAttrChangeAction(18)", "it:HandleAction(500) return it.mOldChange", "1;"},
         {"205", "[0,5]", "hero:RePlaceSkillAction(205)", "it:onUpdate(2) return it.mTime, it.mMaxTime", "3;5;"},
-        {"104", "[9,0]", "hero.mAddSkillActionLst[0]", "it:HandleAction(SkillConfig.GetInstance:GetConfigItem(50)) return it.mTimes", "1;"},
-        {"114", "[1,9,0]", "units.mMonsterHurtActionLst[0]", "it.mMaxTimes = 5 pot:HandleHited(1, 0, 1, 1) return it.mTimes, it.mMaxTimes", "1;5;"},
+        {"104", "[9,0]", "hero.mAddSkillActionLst[0]",
+         "it:HandleAction(SkillConfig.GetInstance:GetConfigItem(50)) return it.mTimes", "1;"},
+        {"114", "[1,9,0]", "units.mMonsterHurtActionLst[0]",
+         "it.mMaxTimes = 5 pot:HandleHited(1, 0, 1, 1) return it.mTimes, it.mMaxTimes", "1;5;"},
         {"106", "[1]", "units.mEventActionLst[0]", "it:HandleEventBegin() return hero.BuffLst.Count", "1;"},
         {"47", "[0.5]", "hero:GetOnceChangeAction(47)", "return it.mOldChange, it.mType", "0.5;47;"},
     };
@@ -410,8 +443,8 @@ TEST_F(BattleTest, ScriptsCanUsePassiveSkills) {
     for (int32_t id = 100; const auto& [type, values, action, code, expected] : cases) {
         battle.hero();
         learnPassive(std::to_string(++id), type, values);
-        const std::string all = "local units = UnitMgr.GetInstance local hero, pot = units.Major, units:AddMonster(3, {x = 5, y = 0, z = 0}) "
-            "local it = " + std::string(action) + " " + code;
+        const std::string all = "local units = UnitMgr.GetInstance local hero = units.Major "
+            "local pot = units:AddMonster(3, {x = 5, y = 0, z = 0}) local it = " + std::string(action) + " " + code;
         EXPECT_EQ(joinValues(script.run(all, "test.lua")), expected) << type;
     }
 }
@@ -428,14 +461,15 @@ TEST_F(BattleTest, ScriptsCanFireTheirOwnBulletRows) {
         std::array<int64_t, 2> lost;
     } const cases[] = {
         {"BulletConfig.GetInstance:GetConfigItem(1)", "{x = 5, y = 0, z = 0}", {10, 0}},
-        {"BulletCfgItem{id = 1, type = 12, radius = 9, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 50}},  // copy of an existing row
-        {"BulletCfgItem{type = 12, radius = 1, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 0}},  // new row
+        {"BulletCfgItem{id = 1, type = 12, radius = 9, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 50}},  // id in use
+        {"BulletCfgItem{type = 12, radius = 1, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 0}},
         {"BulletCfgItem{type = 21, radius = 1, damagemult = 1}", "monster", {100, 0}},
         {"nil", "monster", {0, 0}},
     };
     ScriptEngine script;
     for (const auto& [row, at, damage] : cases) {
-        script.run("local monster = ... BulletMgr.GetInstance:AddBullet(1, 2, " + std::string(row) + ", 100, 0, 1, " + at + ")", "test.lua", {monsters[0]});
+        const std::string arguments = std::string(row) + ", 100, 0, 1, " + at;
+        script.run("local monster = ... BulletMgr.GetInstance:AddBullet(1, 2, " + arguments + ")", "test.lua", {monsters[0]});
         frames(1);
         for (size_t i = 0; i < monsters.size(); ++i) {
             EXPECT_EQ(damageTaken(*monsters[i]), damage[i]) << row << ' ' << i;
@@ -454,8 +488,8 @@ TEST_F(BattleTest, ScriptsCanUseBehaviourTreeVariables) {
         tree:AddVariable("mine", 5)
         tree:GetVariable("mine").Value = 7
         monster:SetBTVariableValue("hited", true)
-        return tree:GetVariableValue("mine") .. tostring(tree:GetVariableValue("hited")) .. tostring(tree:GetVariable("none")))", "tree.lua");
-    EXPECT_EQ(toText(answer[0]), "7.0truenil");
+        return tree:GetVariableValue("mine"), tree:GetVariableValue("hited"), tree:GetVariable("none"))", "tree.lua");
+    EXPECT_EQ(joinValues(answer), "7;True;;");
 }
 
 TEST_F(BattleTest, ScriptsReceiveMapEvents) {
@@ -474,18 +508,21 @@ TEST_F(BattleTest, ScriptsReceiveMapEvents) {
 
 /// Models with CharacterMove stop at walls while their collider is enabled.
 TEST_F(BattleTest, ScriptMovedModelsCollideWithWalls) {
-    battle.model(20, R"({"name": "figure", "components": [{"class": "CapsuleCollider"}, {"class": "CharacterMove", "fields": {"mController": ""}}]})");
+    battle.model(20, R"({"name": "figure", "components": [
+        {"class": "CapsuleCollider"}, {"class": "CharacterMove", "fields": {"mController": ""}}]})");
     SceneObject& wall = SceneObject::create("wall");
     wall.layer = "Rock";
     wall.transform().setPosition({3, 0, 0});
     wall.add<BoxCollider>().size = {1, 4, 40};
     Component* const figure = PoolMgr::GetInstance().LoadPrefab(20)->components().back();
     ScriptEngine script;
-    const auto goes = [&](const std::string& code) {
-        return script.run("local figure = ... figure:SetPos{x = 1, y = 0, z = 0} " + code + " return figure:Move(1.5, 0).x", "test.lua", {figure})[0].as<double>();
+    const auto xAfterMove = [&](const std::string& prepare) {
+        const std::string code =
+            "local figure = ... figure:SetPos{x = 1, y = 0, z = 0} " + prepare + " return figure:Move(1.5, 0).x";
+        return script.run(code, "test.lua", {figure})[0].as<double>();
     };
-    EXPECT_NEAR(goes(""), 1, 0.01f);
-    EXPECT_NEAR(goes("figure:SetControllerEnable(false)"), 2.5, 0.01f);
+    EXPECT_NEAR(xAfterMove(""), 1, 0.01f);
+    EXPECT_NEAR(xAfterMove("figure:SetControllerEnable(false)"), 2.5, 0.01f);
 }
 
 /// The layers that stop the models of pets and partners.

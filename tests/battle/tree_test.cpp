@@ -3,8 +3,8 @@
 
 using TreeTest = BattleTest;
 
-/// Scripts use trees of their own: they register one, bind it to a unit and tick it. A tree that was released twice serves
-/// only one unit.
+/// Scripts use trees of their own: they register one, bind it to a unit and tick it. A tree that was released twice serves only
+/// one unit.
 TEST_F(TreeTest, ScriptsCreateAndRunTrees) {
     battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1200"}});
     ScriptEngine script;
@@ -19,7 +19,8 @@ TEST_F(TreeTest, ScriptsCreateAndRunTrees) {
     EXPECT_EQ(run("return trees:Contains(1200), units.mMonsterLst[0].mBTree.mPoolId"), "False;1200;");
     EXPECT_EQ(run("tree = trees:Spawn(1) tree:BindObject(units.mMonsterLst[0].gameObject, true) tree:Tick(0.3) "
                   "return tree:GetVariableValue('own') == units.mMonsterLst[0], tree:GetVariables().Count"), "True;16;");
-    EXPECT_EQ(run("tree:Release() trees:Despawn(1, tree) tree:Tick(0.3) return trees:Spawn(1) == tree, trees:Spawn(1) == tree"), "True;False;");
+    EXPECT_EQ(run("tree:Release() trees:Despawn(1, tree) tree:Tick(0.3) return trees:Spawn(1) == tree, trees:Spawn(1) == tree"),
+              "True;False;");
 
     run("units.mMonsterLst[0].mBTree:Release()");
     EXPECT_FALSE(monster.mBTree);
