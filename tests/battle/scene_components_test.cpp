@@ -53,6 +53,8 @@ TEST_F(BattleTest, SceneryFadesInFrontOfTheHero) {
         EXPECT_EQ(tree.fade, fade) << place.x << " " << place.z;
         EXPECT_EQ(bush.fade, 0);
     }
+    tree.object().destroy();  // the sanitizers end the test if it is still used
+    frames(2);
 }
 
 /// Each component supports some of the calls and ignores the others.

@@ -20,14 +20,16 @@ class ClearView : public Component {
         if (length(mForward) == 0) initView(camera->transform());
         const Vec3 hero = toView(units->mMajor->Pos() + HeroCenter);
         const float fadeStep = loop().time().dt / Seconds;
-        for (Occluder& occluder : mOccluders) {
+        for (const Occluder& occluder : mOccluders) {
+            BoxFigure* const figure = occluder.figure.get();
+            if (!figure) continue;
             const auto hides = [hero](const Area& area) {
                 return area.center.z < hero.z && std::abs(area.center.x - hero.x) < area.halfSize.x + 0.3f &&
                        std::abs(area.center.y - hero.y) < area.halfSize.y + 0.5f;
             };
             const bool isHidden = std::ranges::any_of(occluder.areas, hides);
-            if (isHidden || occluder.figure->fade > 0)
-                occluder.figure->fade = std::clamp(occluder.figure->fade + (isHidden ? fadeStep : -fadeStep), 0.0f, 1.0f);
+            if (isHidden || figure->fade > 0)
+                figure->fade = std::clamp(figure->fade + (isHidden ? fadeStep : -fadeStep), 0.0f, 1.0f);
         }
     }
 
@@ -36,7 +38,7 @@ class ClearView : public Component {
         Vec3 center, halfSize;  ///< in view space: right, up, and forward as the depth
     };
     struct Occluder {
-        BoxFigure* figure;
+        Ref<BoxFigure> figure;
         std::vector<Area> areas;
     };
     void initView(const Transform& camera) {
