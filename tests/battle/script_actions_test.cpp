@@ -100,6 +100,21 @@ TEST_F(BattleTest, ScriptsCanCreateMonsterData) {
     EXPECT_THROW(run("return UnitMgr()"), ScriptError);
 }
 
+/// A pet keeps the attributes of a script only until it returns to its pool.
+TEST_F(BattleTest, ScriptsCanCreatePetData) {
+    battle.unit(4, "LogicPet", "UnitRender", "Partner");
+    battle.row<PetConfig>({{"id", "1"}, {"modelId", "4"}});
+    battle.hero();
+    EXPECT_EQ(joinValues(ScriptEngine().run(R"(
+        local units, data = UnitMgr.GetInstance, UnitPetData()
+        local pet = units:AddPet(1)
+        data.mMaxHp = 7
+        pet:initPetData(data)
+        local own = pet.mData.mMaxHp
+        pet:ReleaseLogic()
+        return own, units:AddPet(1) == pet, pet.mData.mMaxHp)", "test.lua")), "7;True;1000;");
+}
+
 /// Numbers at the limits of their types neither overflow nor start loops that freeze the game.
 TEST_F(BattleTest, LargeNumbersStayInBounds) {
     LogicHero& hero = battle.hero();

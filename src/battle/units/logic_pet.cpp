@@ -27,7 +27,7 @@ struct LogicPet : LogicUnit {
     Ref<UnitRender> mRender;
     RecordPtr<PetCfgItem> mCfg;
     UnitPetData mPetData;
-    std::shared_ptr<UnitPetData> mScriptData;  ///< created by a script, replaces `mPetData`
+    std::shared_ptr<UnitPetData> mScriptData;  ///< created by a script, replaces `mPetData` until the pet is released
     PooledRef<BTTree> mBTree;
     float mLogicTime = 0, mSpeedMult = 1;
     bool mInMove = false;
@@ -68,6 +68,8 @@ struct LogicPet : LogicUnit {
     void Release() override {
         LogicUnit::Release();
         releaseTree();
+        mData = &mPetData;
+        mScriptData.reset();
     }
     void Dispose() override {
         LogicUnit::Dispose();
