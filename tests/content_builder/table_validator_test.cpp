@@ -48,6 +48,7 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
     remove(FurnaceLvConfig::GetInstance(), 8);
     remove(DrugHoleCountConfig::GetInstance(), 3);
     change(DrugBuffConfig::GetInstance(), 5201).time = 0;
+    change(LvupHugeGameConfig::GetInstance(), 2).number = 0;
     change(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
     change(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
     change(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
@@ -70,6 +71,7 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
         "FurnaceConfig, row 2, column id: has no level 3 in FurnaceLvConfig",
         "DrugHoleCountConfig, row 3, column id: there is no row 3 in DrugHoleCountConfig",
         "DrugBuffConfig, row 5201, column time: must be at least 1",
+        "LvupHugeGameConfig, row 2, column number: must be at least 1",
         "CityBuildingConfig, row 8, column unlockCondition_c: there is no row 99 in MapConfig",
         "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, account level] or [2, dungeon]",
         "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, account level] or [2, dungeon]",

@@ -333,6 +333,17 @@ function Scenarios.stormMinigame()
         return levelOf() == 37
     end)
     checkScreen "heroes-new-realm"
+
+    local row, hasWon = LvupHugeGameConfig.GetInstance:GetConfigItem(3), false
+    row.max, row.number = 1, 1  -- the first calm ball wins, and only one ball drifts at a time
+    require "screens.level_up_minigames".storm(3, function() hasWon = true end)
+    waitFor("victory with single balls", function()
+        local balls = find "sky"
+        local ball = balls and balls.numChildren > 1 and balls:GetChildAt(1)
+        if ball and ball.y ~= 0 then error("a single ball drifts at " .. ball.y) end
+        if ball then ball:Click() end
+        return hasWon
+    end)
 end
 
 function Scenarios.features()

@@ -360,9 +360,12 @@ class TableValidator {
     }
 
     void checkMinigames() {
-        for (const auto game : LvupHugeGameConfig::GetInstance().rows())
+        for (const auto game : LvupHugeGameConfig::GetInstance().rows()) {
+            for (const auto& [column, value] : {std::pair("number", game->number), std::pair("max", game->max)})
+                if (value < 1) report({"LvupHugeGameConfig", game->id, column}, "must be at least 1");
             if (game->lighting != (game->atk ? static_cast<int32_t>(game->atk->size()) : 0))
                 report({"LvupHugeGameConfig", game->id, "atk"}, "needs a value for each lightning strike");
+        }
     }
 
     void checkBuildings() {
