@@ -94,6 +94,7 @@ struct BulletSector : DelayedArea {
     }
 };
 
+/// A circle. Shows one effect for all units that it hits.
 struct BulletDelayRound : DelayedArea {
     void hitArea() override {
         if (hitCircle(mRadius, MaxHits) > 0) spawnEffect(mCfg->hiteffect, pos);

@@ -1,9 +1,9 @@
 #include "battle/bullets/bullet.h"
 
 #include "assets/audio_manager.h"
+#include "battle/core/table_rows.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/core/table_rows.h"
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 #include "foundation/notify_mgr.h"

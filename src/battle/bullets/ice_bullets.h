@@ -2,7 +2,7 @@
 #include "battle/bullets/area_bullets.h"
 #include "battle/bullets/moving_bullets.h"
 
-/// A shard of ice. Its cast may already show the model.
+/// A shard of ice, which triggers a bullet with each hit. Its cast may already show the model.
 class Bullet_HanYingBingXian : public BulletMoveLine {
    public:
     static constexpr BulletRule bulletRules[]{Aim::Ahead};

@@ -1,8 +1,8 @@
 // Areas of monsters: pools, breath, thrown objects, stalagmites.
 #include "battle/bullets/area_bullets.h"
-#include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/bullets/moving_bullets.h"
+#include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
@@ -44,7 +44,7 @@ struct Bullet_GuiQiPenTu : DelayedArea {
         if (hero && reaches(hero->Pos() - pos)) hit(*hero, {Damage, HitEffect});
         fire(mCfg->triggerbullet, {.pos = pos + mDirect * mRadius, .dir = mDirect});
     }
-    /// Compares the angles without wrapping them: the area ends where they jump from 180 to -180 degrees.
+    /// The angles do not wrap at 180 degrees, so a breath toward -x only reaches one side of its sector.
     bool reaches(Vec3 offset) const {
         const float halfAngle = static_cast<float>(mCfg->angle) / 2 * RadiansPerDegree;
         return length(offset) < mRadius && std::abs(angleOf(offset) - angleOf(mDirect)) <= halfAngle;

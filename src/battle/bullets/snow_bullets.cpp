@@ -1,8 +1,8 @@
 // Snowballs and other bullets of snow.
 #include "battle/bullets/snow_bullets.h"
 
-#include "battle/bullets/types.h"
 #include "battle/bullets/moving_bullets.h"
+#include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
@@ -24,7 +24,7 @@ struct Bullet_MajorBuff : LastingArea {
     }
 };
 
-/// A snowman turns to the hero and throws ice, which pierces all units.
+/// A snowman that turns to the hero and throws ice, which pierces all units.
 struct Bullet_XueRen : IBulletBase {
     static constexpr BulletRule bulletRules[]{EBulletType::MoveLine};
     OwningPooledRef<EffectItem> mEffect{*this};

@@ -4,10 +4,10 @@
 #include "foundation/log.h"
 #include "foundation/utils.h"
 #include "platform/class_binding.h"
-#include "platform/ui/model.h"
 #include "platform/loop.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
+#include "platform/ui/model.h"
 
 void EffectItem::onAwake() {
     mClock = object().getInChildren<Effect>();

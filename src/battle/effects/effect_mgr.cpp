@@ -2,9 +2,9 @@
 
 #include "assets/audio_manager.h"
 #include "assets/pool_mgr.h"
+#include "battle/core/table_rows.h"
 #include "battle/effects/effect_item.h"
 #include "battle/map/map_mgr.h"
-#include "battle/core/table_rows.h"
 #include "battle/units/logic_unit.h"
 #include "config/tables/effects.h"
 #include "foundation/utils.h"

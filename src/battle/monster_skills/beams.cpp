@@ -1,9 +1,9 @@
 // Attacks with beams.
-#include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
+#include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
-#include "battle/monster_skills/types.h"
 #include "battle/monster_skills/monster_cast.h"
+#include "battle/monster_skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
@@ -40,7 +40,7 @@ struct SkillSheXian : TurningBeam {
         showTelegraph();
         playAudio();
     }
-    void updateDirection(float dt) override { turnToHero(mCfg->angle, dt); }
+    void updateDirection(float dt) override { turnToHero(mCfg->angle, dt); }  // in radians per second, unlike other beams
     void updateBeam(float dt) override {
         sweep();
         if ((mInterval -= dt) <= 0) hitHero();

@@ -1,16 +1,17 @@
 // Attacks with the monster's own body: melee, leap, breath, self-destruction.
-#include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
+#include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
-#include "battle/monster_skills/types.h"
 #include "battle/monster_skills/monster_cast.h"
+#include "battle/monster_skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/effects.h"
 #include "config/tables/skills.h"
 
 namespace {
-/// Fires its bullet `times` times, once every `interval` seconds. Here, `mTime` counts the seconds since the last bullet.
+/// Fires its bullet `times` times, once every `interval` seconds. Here, `mTime` counts up to the next bullet. It starts with the
+/// `time` of the row, which shortens the first wait.
 struct SkillNormal : MonsterCast {
     int32_t mAffectTimes = 0;
     bool mAffected = false;  ///< has fired all its bullets

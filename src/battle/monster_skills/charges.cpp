@@ -1,9 +1,9 @@
 // Attacks in which the monster itself moves.
-#include "battle/bullets/types.h"
 #include "battle/bullets/moving_bullets.h"
+#include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
-#include "battle/monster_skills/types.h"
 #include "battle/monster_skills/monster_cast.h"
+#include "battle/monster_skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"

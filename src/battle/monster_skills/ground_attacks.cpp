@@ -1,9 +1,9 @@
 // Attacks on positions on the ground.
-#include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
+#include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
-#include "battle/monster_skills/types.h"
 #include "battle/monster_skills/monster_cast.h"
+#include "battle/monster_skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
@@ -244,6 +244,7 @@ TypeBinding<Skill_BengDaiLingYuStrength> bengDaiStrength(
     EMonsterSkillType::Skill_BengDaiLingYU_Strength, "Skill_BengDaiLingYuStrength");
 TypeBinding<Skill_ShiSun> shiSun({EMonsterSkillType::Skill_ShiSunLuoDi, EMonsterSkillType::Skill_ShiSunZhaLie}, "Skill_ShiSun",
     {FIELDS(Skill_ShiSun, mTargetPos)});
+/// The same cast under another type and name.
 struct Skill_ShiSunDanMu : Skill_ShiSun {};
 TypeBinding<Skill_ShiSunDanMu, Skill_ShiSun> shiSunDanMu(EMonsterSkillType::Skill_ShiSunDanMu, "Skill_ShiSunDanMu");
 TypeBinding<Skill_XieXiangZhaDi> zhaDi(EMonsterSkillType::SkillXieXiangZhaDi, "Skill_XieXiangZhaDi");

@@ -1,10 +1,10 @@
 // Casts that summon monsters or support other units.
-#include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
+#include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
-#include "battle/monster_skills/types.h"
 #include "battle/monster_skills/monster_cast.h"
+#include "battle/monster_skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/buffs.h"

@@ -1,6 +1,6 @@
 // Attacks with bullets in fans and rings.
-#include "battle/monster_skills/monster_cast.h"
 #include "battle/core/type_binding.h"
+#include "battle/monster_skills/monster_cast.h"
 #include "battle/monster_skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
@@ -141,6 +141,7 @@ TypeBinding<Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHun
     readOnlyList<&Skill_DaoHunZhaoHuan::mPosLst>("mPosLst"), readOnlyList<&Skill_DaoHunZhaoHuan::mEffectLst>("mEffectLst")});
 TypeBinding<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu", {
     FIELDS(Skill_GuiHuoQiu, mPos), readOnlyList<&Skill_GuiHuoQiu::mDirLst>("mDirLst")});
+/// The same cast under another type and name.
 struct Skill_JiGuangLeiShe : Skill_GuiHuoQiu {};
 TypeBinding<Skill_JiGuangLeiShe, Skill_GuiHuoQiu> jiGuang(EMonsterSkillType::Skill_JiGuangLeiShe, "Skill_JiGuangLeiShe");
 }  // namespace

@@ -139,7 +139,7 @@ PassiveBinding<HurtEliteBuffAction, CountingAction> hurtEliteBuff(
 /// Adds a buff after N hits on elites and bosses, with a cooldown.
 struct EquipHurtEliteBossBuffAction : CountingAction {
     float mTime = 0;
-    Vec3 mPos;  // position of the last monster that was hit
+    Vec3 mPos;  ///< position of the last monster that was hit
     void onUpdate(float dt) override { mTime -= dt; }
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
         if (!monster.mCfg->boss && !monster.mCfg->elite) return;
@@ -160,10 +160,10 @@ struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
     void onBegin() override { mTime = value(1); }
     void reward() override {
         mTime = value(1);
-        auto* const fire = mUnit->CreateSkill<Skill_TianHuoYin>(intValue(2));
-        if (!fire) return;
-        fire->SetTargetPos(mPos);
-        if (intValue(3) > 0) fire->mCrit = intValue(3);
+        auto* const cast = mUnit->CreateSkill<Skill_TianHuoYin>(intValue(2));
+        if (!cast) return;
+        cast->SetTargetPos(mPos);
+        if (intValue(3) > 0) cast->mCrit = intValue(3);
     }
 };
 PassiveBinding<EquipHurtEliteBossSkillAction, CountingAction> eliteSkill(

@@ -41,6 +41,7 @@ struct ShieldAction : PassiveAction {
     void onBegin() override { mUnit->AddBuff(intValue(1)); }
 };
 
+// Scripts know each of them by a name of its own.
 struct HuDunAttackUpAction : ShieldAction {};
 struct HuDunSpeedUpAction : ShieldAction {};
 struct HuDunCritHarmUpAction : ShieldAction {};

@@ -2,9 +2,9 @@
 #include "battle/bullets/moving_bullets.h"
 #include "battle/bullets/types.h"
 #include "battle/map/map_mgr.h"
+#include "battle/skills/skill_binding.h"
 #include "battle/skills/triggered_skills.h"
 #include "battle/skills/types.h"
-#include "battle/skills/skill_binding.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
@@ -17,20 +17,25 @@ using enum ESkillAttrType;
 /// The upgrades of the dash. The dash of each school uses only some of them; with the initial values they do nothing.
 struct DashParams : SkillParams {
     int32_t mMaxTimes = 1, mNoTimesRatio = 0;  ///< number of charges; probability that a dash uses none, in percent
-    float mMaxCd = 0, mMaxCdMult = 1, mSpeed = 18, mHurtRatio = 1, mShunShenRadius = 10;
-    bool mShunShenJue = false;  ///< the dash collects pickups within `mShunShenRadius`
-    int32_t mSpeedBuffId = 0, mAttackBuffId = 0, mXuanFengSkillId = 0, mTaFengRadio = 0;
+    float mMaxCd = 0, mMaxCdMult = 1;          ///< seconds until a charge returns, and their factor
+    float mSpeed = 18, mHurtRatio = 1;         ///< metres per second; factor for damage that the hero takes during the dash
+    bool mShunShenJue = false;                 ///< the dash collects pickups within `mShunShenRadius`
+    float mShunShenRadius = 10;
+    int32_t mSpeedBuffId = 0, mAttackBuffId = 0;
+    int32_t mXuanFengSkillId = 0, mTaFengRadio = 0;  ///< a whirlwind; probability of one or two more on the way, in percent
     // swords
-    bool mYuJian = false;
-    float mSwordSkillCdValue = 0;
+    bool mYuJian = false;          ///< the hero rides a sword
+    float mSwordSkillCdValue = 0;  ///< seconds that are added to the cooldowns of sword skills; usually negative
     int32_t mSwordBuffId = 0;
     // thunder
-    bool mHuaLeiJi = false, mHaveLuoLeiInterval = false;
-    float mHuaLeiJiUpValue = 0, mLuoLeiInterval = 0;
-    int32_t mLuoLeiBulletId = 0;
+    bool mHuaLeiJi = false;       ///< a ball flies ahead
+    float mHuaLeiJiUpValue = 0;   ///< attack bonus of the ball and the lightning
+    int32_t mLuoLeiBulletId = 0;  ///< lightning at the end, and on the way every `mLuoLeiInterval` seconds
+    bool mHaveLuoLeiInterval = false;
+    float mLuoLeiInterval = 0;
     // ice
-    int32_t mShuangHuaJingSkillId = 0, mBingBuffId = 0;
-    float mCdShortValue = 1;
+    int32_t mShuangHuaJingSkillId = 0, mBingBuffId = 0;  ///< frost at the end; its buff, if that is not the one of its row
+    float mCdShortValue = 1;                             ///< factor for the cooldowns of ice skills after the frost
 };
 const UpgradableFields dashFields{
     {"mMaxTimes", &DashParams::mMaxTimes, add(DashTimes)},
@@ -162,7 +167,7 @@ struct Skill_Dash_Data : PositiveSkillData {
     static constexpr const UpgradableFields& sFields = dashFields;
     DashParams params;
     int32_t mTimes = 1;
-    float mPerTime = 0;  // seconds until the next dash may start
+    float mPerTime = 0;  ///< seconds until the next dash may start
     Skill_Dash_Data() : PositiveSkillData(params, sFields) {}
 
     void initDefaultData() override {

@@ -1,9 +1,9 @@
 // The dragons of the ice school.
 #include "battle/bullets/dragon_bullets.h"
-#include "battle/bullets/types.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/skills/types.h"
+#include "battle/bullets/types.h"
 #include "battle/skills/skill_binding.h"
+#include "battle/skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/bullets.h"

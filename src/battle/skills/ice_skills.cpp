@@ -1,8 +1,8 @@
 // The ice school: shards, needles, hail and whirlwinds.
 #include "battle/bullets/ice_bullets.h"
 #include "battle/bullets/types.h"
-#include "battle/skills/types.h"
 #include "battle/skills/skill_binding.h"
+#include "battle/skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"

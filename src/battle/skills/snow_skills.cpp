@@ -1,8 +1,8 @@
 // Snow skills of the ice school: a storm, and snowballs that roll or jump.
-#include "battle/bullets/types.h"
 #include "battle/bullets/snow_bullets.h"
-#include "battle/skills/types.h"
+#include "battle/bullets/types.h"
 #include "battle/skills/skill_binding.h"
+#include "battle/skills/types.h"
 #include "battle/units/area_query.h"
 #include "config/tables/skills.h"
 

@@ -1,10 +1,10 @@
 // Sword formations: they hit an area for a while and buff the units in it.
 #include <numeric>
 
-#include "battle/bullets/types.h"
 #include "battle/bullets/sword_bullets.h"
-#include "battle/skills/types.h"
+#include "battle/bullets/types.h"
 #include "battle/skills/skill_binding.h"
+#include "battle/skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
@@ -88,7 +88,7 @@ struct QianHuanParams : LockParams {
 struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
     static constexpr BulletRule circleRule{EBulletType::QianHuanJianZhen}, bulletRules[]{circleRule, Aim::Ahead, circleRule};
     float mCurRadius = 0, mMaxRadius = 0;
-    int32_t mCurAttack = 0;
+    int32_t mCurAttack = 0;  ///< the hero's attack without the factors of the slot and, after the first hit, of the school
 
     void onBegin() override {
         const auto row = findRow<BulletConfig>(bulletId(0));
@@ -105,7 +105,7 @@ struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
     UpdateResult onUpdate(float dt) override {
         const UpdateResult result = Formation::onUpdate(dt);
         if (params.mFocus) {
-            const float progress = 1 - mTime / mCfg->time;
+            const float progress = 1 - mTime / mCfg->time;  // begins below 0 if an upgrade prolongs the cast
             mCurRadius = mMaxRadius - progress * (mMaxRadius - params.mMinRadius);
             mCurAttack = scaled(1 + progress * (params.mMaxAttackMult - 1), mUnit->mData->Attack());
         }

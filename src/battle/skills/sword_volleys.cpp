@@ -1,8 +1,8 @@
 // The sword school: one sword after the other.
-#include "battle/bullets/types.h"
 #include "battle/bullets/sword_bullets.h"
-#include "battle/skills/types.h"
+#include "battle/bullets/types.h"
 #include "battle/skills/skill_binding.h"
+#include "battle/skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"

@@ -1,11 +1,11 @@
 // The thunder school: lightning that jumps, and attacks that come all at once.
-#include "battle/bullets/types.h"
 #include "battle/bullets/repeated_area_hits.h"
 #include "battle/bullets/thunder_bullets.h"
+#include "battle/bullets/types.h"
 #include "battle/core/saturating_math.h"
-#include "battle/skills/types.h"
 #include "battle/skills/skill_binding.h"
 #include "battle/skills/thunder_helpers.h"
+#include "battle/skills/types.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/effects.h"
@@ -17,7 +17,7 @@ using enum ESkillAttrType;
 struct WoLongParams : SkillParams {
     int32_t mCount = 0, mLine = 1, mTimesAddRatio = 0, mAddCrit = 0;
     bool mLockEnemy = false;
-    float mReduceAttackSpeed = 0;
+    float mReduceAttackSpeed = 0;  ///< the part of the attack that is lost with each jump
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; mReduceAttackSpeed = row.reduceattackspeed; }
 };
 /// Lightning that jumps from monster to monster and hits none twice. The cast ends with the first of its chains.
