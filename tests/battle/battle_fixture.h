@@ -6,8 +6,8 @@
 #include "battle/bullets/bullet.h"
 #include "battle/bullets/types.h"
 #include "battle/game_mgr.h"
-#include "battle/map_events/types.h"
 #include "battle/map/map_mgr.h"
+#include "battle/map_events/types.h"
 #include "battle/monster_skills/types.h"
 #include "battle/passives/types.h"
 #include "battle/skills/types.h"
@@ -17,8 +17,21 @@
 #include "lobby/hero_data.h"
 #include "platform/system/device.h"
 
-/// Returns the number of an enum value as tables contain it: {"type", typeId(EBulletType::Round)}.
-std::string typeId(auto number) { return std::to_string(static_cast<int32_t>(number)); }
+/// A table cell, made from a text, a number, an enumerator or a list: {"type", EBulletType::Round}.
+struct Cell : std::string {
+    Cell(const char* text) : std::string(text) {}
+    Cell(std::string text) : std::string(std::move(text)) {}
+    template <class T>
+        requires std::is_arithmetic_v<T>
+    Cell(T number) : std::string(fmt::to_string(+number)) {}
+    template <class T>
+        requires std::is_enum_v<T>
+    Cell(T value) : Cell(static_cast<int32_t>(value)) {}
+    template <class T>
+    Cell(const std::vector<T>& list) : std::string(fmt::format("[{}]", fmt::join(list, ","))) {}
+};
+/// Returns the number of an enumerator as text.
+std::string typeId(auto value) { return Cell(value); }
 
 /// A battle on an empty plain of 100 x 100 m, with the tables and models that a test adds. Needs a Loop, and a folder
 /// for the model files.
@@ -53,11 +66,12 @@ class BattleFixture {
         model(10, R"({"name": "effect", "components": [{"class": "EffectItem", "fields": {"totalTime": 0.3}}]})");
         model(11, R"({"name": "arrow", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
             "fields": {"radius": 0.3, "touches": ["Monster", "Boss"]}}]})");
-        model(12, R"({"name": "ring", "components": [{"class": "BulletChildrenRender", "fields": {"mReleaseByAnim": false,
-            "mChildLst": ["a/sword", "b/sword", "c/sword"]}},
+        model(12, R"({"name": "ring", "components": [
+            {"class": "BulletChildrenRender", "fields": {
+                "mReleaseByAnim": false, "mChildLst": ["a/sword", "b/sword", "c/sword"]}},
             {"class": "CollisionCollect", "fields": {"mRender": "", "mContain": false}}],
             "children": [)" + ringSword("a") + ", " + ringSword("b") + ", " + ringSword("c") + "]}");
-        row<HeroConfig>({{"id", "1"}, {"modelId", "1"}, {"skillDelay", "100"}});
+        row<HeroConfig>({{"id", 1}, {"modelId", 1}, {"skillDelay", 100}});
     }
     ~BattleFixture() {
         GameMgr::GetInstance().ClearDatas();
@@ -65,19 +79,20 @@ class BattleFixture {
         device() = {};
     }
 
-    using Cells = std::vector<std::pair<const char*, std::string>>;
-    /// Adds a row to a table. Columns that are left out are empty.
+    using Cells = std::vector<std::pair<const char*, Cell>>;
+    /// Adds a row to a table. Columns that are left out are empty; cells in `more` replace those in `cells`.
     template <class Table>
-    void row(const Cells& cells) {
+    void row(const Cells& cells, const Cells& more = {}) {
         auto map = std::make_shared<ValueMap>();
-        for (const auto& [column, cell] : cells) (*map)[column] = cell;
+        for (const Cells& part : {cells, more})
+            for (const auto& [column, cell] : part) (*map)[column] = std::string(cell);
         Table::GetInstance().InitData({map});
         mTables.push_back(&Table::GetInstance());
     }
     void model(int32_t id, const std::string& json) {
         const std::string name = "templates/" + std::to_string(id) + ".json";
         write(name, json);
-        row<ModelConfig>({{"id", std::to_string(id)}, {"bundle", "Resources"}, {"asset", name}});
+        row<ModelConfig>({{"id", id}, {"bundle", "Resources"}, {"asset", name}});
     }
 
     void motions(const std::string& name, const std::string& json) const { write("motions/" + name + ".json", json); }
@@ -108,8 +123,8 @@ class BattleFixture {
 
    private:
     static std::string ringSword(const std::string& name) {
-        return R"({"name": ")" + name + R"(", "children": [{"name": "sword", "components": [{"class": "SphereCollider",
-            "fields": {"radius": 0.4, "touches": ["Monster", "Boss"]}},
+        return R"({"name": ")" + name + R"(", "children": [{"name": "sword", "components": [
+            {"class": "SphereCollider", "fields": {"radius": 0.4, "touches": ["Monster", "Boss"]}},
             {"class": "BulletCollision", "fields": {"mRender": ""}}]}]})";
     }
     void write(const std::string& name, const std::string& text) const {

@@ -5,8 +5,8 @@
 
 /// For each type a buff is added twice, then a second row of the same type that lasts longer.
 TEST_F(BattleTest, BuffsChangeAValueWhileTheyLast) {
-    battle.row<SkillConfig>({{"id", "1"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "100"}});
+    battle.row<SkillConfig>({{"id", 1}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::XuanLongZhua}, {"cd", 100}});
     using Hero = LogicHero;
     struct Case {
         EBuffType type;
@@ -36,10 +36,9 @@ TEST_F(BattleTest, BuffsChangeAValueWhileTheyLast) {
     LogicHero& hero = battle.hero();
     hero.AddSkill(1);
     for (int id = 0; const Case& test : cases) {
-        const std::string type = std::to_string(int(test.type));
-        for (const char* time : {"0.45", "0.95"})
-            battle.row<BuffConfig>({{"id", std::to_string(++id)}, {"type", type}, {"time", time}, {"propertyvalue", test.value},
-                                    {"attacktype", "4"}});
+        for (const float time : {0.45f, 0.95f})
+            battle.row<BuffConfig>({{"id", ++id}, {"type", test.type}, {"time", time}, {"propertyvalue", test.value},
+                                    {"attacktype", EAttackType::Ice}});
         std::ostringstream values;
         values << test.probe(hero);
         for (const int buff : {id - 1, id - 1, id}) {
@@ -50,7 +49,7 @@ TEST_F(BattleTest, BuffsChangeAValueWhileTheyLast) {
             frames(5, 0.1f);
             values << ' ' << test.probe(hero);
         }
-        EXPECT_EQ(values.str(), test.expected) << "buff " << type;
+        EXPECT_EQ(values.str(), test.expected) << "buff " << typeId(test.type);
         EXPECT_TRUE(hero.mBuffLst.empty());
     }
 }
@@ -59,27 +58,27 @@ TEST_F(BattleTest, PeriodicBuffsDamageAndHeal) {
     struct Case {
         EBuffType type;
         const char* value;
-        int lost;
+        int damage;
     };
     using enum EBuffType;
     const Case cases[] = {{BuffHpHit, "7", 21}, {BuffChopHp, "7", 0}, {BuffHpAdd, "7", -21}, {BuffHpRatioAdd, "0.01", -30}};
     LogicHero& hero = battle.hero();
     for (int id = 0; const Case& test : cases) {
-        const std::string name = std::to_string(++id);
-        battle.row<BuffConfig>({{"id", name}, {"type", std::to_string(int(test.type))}, {"time", "0.55"}, {"interval", "0.15"},
+        battle.row<BuffConfig>({{"id", ++id}, {"type", test.type}, {"time", 0.55}, {"interval", 0.15},
                                 {"propertyvalue", test.value}});
         hero.mData->SetHP(500);
         hero.AddBuff(id);
         frames(9, 0.1f);
-        EXPECT_EQ(500 - hero.mData->HP(), test.lost) << "buff " << int(test.type);
+        EXPECT_EQ(500 - hero.mData->HP(), test.damage) << "buff " << typeId(test.type);
     }
 }
 
 /// The hero heals by a part of the damage while the buff lasts. At its end the healed amount is dealt as area damage,
 /// once, whatever bullet type its row names.
 TEST_F(BattleTest, LifeStealHealsAndExplodesOnce) {
-    battle.row<BulletConfig>({{"id", "9"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "9"}, {"damagemult", "2"}, {"radius", "3"}});
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffBlood)}, {"time", "0.45"}, {"propertyvalue", "0.1"}, {"propertyvalue2", "9"}});
+    battle.row<BulletConfig>({{"id", 9}, {"type", EBulletType::LongTimeRound}, {"time", 9}, {"damagemult", 2}, {"radius", 3}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffBlood}, {"time", 0.45}, {"propertyvalue", 0.1},
+                            {"propertyvalue2", 9}});
     LogicHero& hero = battle.hero();
     LogicMonster& monster = battle.monster(1, {2, 0, 0});
     hero.mData->SetHP(500);
@@ -95,9 +94,9 @@ TEST_F(BattleTest, LifeStealHealsAndExplodesOnce) {
 /// A unit that is killed by a buff loses all its buffs: the next unit from the pool starts without any.
 TEST_F(BattleTest, BuffsEndWithTheirUnit) {
     battle.hero();
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffSlowSpeed)}, {"time", "9"}, {"propertyvalue", "0.5"}});
-    battle.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.15"}, {"propertyvalue", "9999"}});
-    battle.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffSlowSpeed}, {"time", 9}, {"propertyvalue", 0.5}});
+    battle.row<BuffConfig>({{"id", 2}, {"type", EBuffType::BuffHpHit}, {"time", 9}, {"interval", 0.15}, {"propertyvalue", 9999}});
+    battle.row<BuffConfig>({{"id", 3}, {"type", EBuffType::Buff_MaBi}, {"time", 9}});
     LogicMonster* monster = &battle.monster(1, {5, 0, 0});
     for (const int id : {1, 2, 3}) monster->AddBuff(id);
     EXPECT_EQ(monster->SlowSpeed(), 0.5f);
@@ -112,12 +111,13 @@ TEST_F(BattleTest, BuffsEndWithTheirUnit) {
 /// Two buffs with the same effect show it once, until both have ended.
 TEST_F(BattleTest, BuffsShareTheirEffect) {
     battle.model(13, R"({"name": "aura", "components": [{"class": "EffectItem", "fields": {"loop": true}}]})");
-    battle.row<EffectConfig>({{"id", "5"}, {"modelId", "13"}, {"mountType", "1"}});
-    for (const char* id : {"1", "2"})
-        battle.row<BuffConfig>({{"id", id}, {"type", typeId(EBuffType::BuffSpeedMult)}, {"time", id[0] == '1' ? "0.25" : "0.45"}, {"effectId", "5"}});
+    battle.row<EffectConfig>({{"id", 5}, {"modelId", 13}, {"mountType", 1}});
+    for (const auto& [id, time] : {std::pair{1, 0.25f}, {2, 0.45f}})
+        battle.row<BuffConfig>({{"id", id}, {"type", EBuffType::BuffSpeedMult}, {"time", time}, {"effectId", 5}});
     LogicHero& hero = battle.hero();
     const auto auras = [&] {
-        return std::ranges::count_if(hero.transform().children(), [](const Transform* child) { return child->object().name == "aura"; });
+        return std::ranges::count_if(hero.transform().children(),
+                                     [](const Transform* child) { return child->object().name == "aura"; });
     };
     for (const int id : {1, 2}) hero.AddBuff(id);
     EXPECT_EQ(countPerFrame(6, auras), "111100");
@@ -125,7 +125,7 @@ TEST_F(BattleTest, BuffsShareTheirEffect) {
 
 /// A dash moves the unit along its direction for the duration of the buff.
 TEST_F(BattleTest, BuffsMoveTheirUnit) {
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Dash)}, {"time", "0.45"}, {"speed", "5"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::Dash}, {"time", 0.45}, {"speed", 5}});
     LogicHero& hero = battle.hero();
     hero.AddBuff(1);
     frames(9, 0.1f);

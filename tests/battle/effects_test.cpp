@@ -1,8 +1,8 @@
 #include "battle/battle_test.h"
 #include "battle/camera_mgr.h"
 #include "battle/effects/effect_mgr.h"
-#include "platform/scene/template.h"
 #include "platform/scene/renderables.h"
+#include "platform/scene/template.h"
 
 static SceneObject& instantiate(const std::string& json) { return Template::parse(json, "test.json")->instantiate(); }
 
@@ -61,7 +61,8 @@ TEST_F(GameTest, BillboardKeepsItsTiltToTheCamera) {
 /// An effect in the UI is rendered by its own camera only, and its slot can be used again.
 TEST_F(BattleTest, EffectsPlayInTheUi) {
     battle.model(20, R"({"name": "omen", "components": [{"class": "EffectUIItem", "fields": {"totalTime": 0.3}}]})");
-    for (const auto& [id, model] : {std::pair{"1", "20"}, {"2", "10"}}) battle.row<EffectConfig>({{"id", id}, {"modelId", model}});
+    battle.row<EffectConfig>({{"id", 1}, {"modelId", 20}});
+    battle.row<EffectConfig>({{"id", 2}, {"modelId", 10}});
     ui::Root& root = ui::Root::get();
     auto& place = ui::createElement<ui::Group>();
     auto& model = ui::createElement<ui::Model>();
@@ -91,8 +92,8 @@ TEST_F(BattleTest, EffectsPlayInTheUi) {
 /// An effect lasts for `totalTime` of its template, otherwise as long as its visible parts.
 TEST_F(BattleTest, EffectsLastAsLongAsTheirTemplateSays) {
     const auto alive = [&](const std::string& fields) {
-        const Ref<SceneObject> effect = &instantiate(R"({"components": [{"class": "EffectItem", "fields": {)" + fields +
-                                                     R"(}}], "children": [{"name": "look", "components": [{"class": "Effect", "fields": {"time": 0.3}}]}]})");
+        const Ref<SceneObject> effect = &instantiate(R"({"components": [{"class": "EffectItem", "fields": {)" + fields + R"(}}],
+            "children": [{"name": "look", "components": [{"class": "Effect", "fields": {"time": 0.3}}]}]})");
         return countPerFrame(6, [&] { return effect ? 1 : 0; });
     };
     EXPECT_EQ(alive(""), "111000");

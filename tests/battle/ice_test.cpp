@@ -5,10 +5,12 @@
 TEST_F(BattleTest, ClawsAlternateAndGrantQiOnce) {
     LogicHero& hero = battle.hero();
     const std::array monsters{&battle.monster(1, {3, 0, 0}), &battle.monster(1, {-3, 0, 0}), &battle.monster(1, {0, 0, 3})};
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "1"}, {"radius", "4"}, {"angle", "90"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "4"}, {"angle", "90"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "100"}, {"interval", "0.25"}, {"times", "3"}, {"bullets", "[1,2]"}});
-    battle.row<SkillConfig>({{"id", "1"}});
+    for (const auto& [id, mult] : {std::pair{1, 1.0f}, {2, 0.1f}})
+        battle.row<BulletConfig>({{"id", id}, {"type", EBulletType::Bullet_XuanLongZhua}, {"damagemult", mult}, {"radius", 4},
+                                  {"angle", 90}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::XuanLongZhua}, {"cd", 100}, {"interval", 0.25},
+                                     {"times", 3}, {"bullets", "[1,2]"}});
+    battle.row<SkillConfig>({{"id", 1}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::BackAttack, 1}, {ESkillAttrType::RecoverQi, 2.7f}});
     hero.SetDirect({1, 0, 0});
@@ -23,13 +25,14 @@ TEST_F(BattleTest, ClawsAlternateAndGrantQiOnce) {
 TEST_F(BattleTest, TeethBiteAndComeBack) {
     LogicHero& hero = battle.hero();
     const std::array monsters{&battle.monster(1, {3, 0, 0}), &battle.monster(1, {6, 0, 0}), &battle.monster(1, {9, 0, 0})};
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveXuanLongYa_Move)}, {"damagemult", "1"}, {"radius", "1"}, {"time", "0.55"}, {"time2", "0.25"}, {"modelId", "11"},
-                              {"triggerbullet", "2"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::MoveXuanLongYa_Move}, {"damagemult", 1}, {"radius", 1},
+                              {"time", 0.55}, {"time2", 0.25}, {"modelId", 11}, {"triggerbullet", 2}});
     // Started as a tooth, although the row has another type.
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "0.5"}, {"speed", "10"}, {"time", "5"}});
-    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.1"}, {"radius", "0.5"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongYa)}, {"cd", "100"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1,1,3]"}});
-    battle.row<SkillConfig>({{"id", "1"}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::MoveLine}, {"damagemult", 0.5}, {"speed", 10}, {"time", 5}});
+    battle.row<BulletConfig>({{"id", 3}, {"type", EBulletType::Round}, {"damagemult", 0.1}, {"radius", 0.5}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::XuanLongYa}, {"cd", 100}, {"radius", 8}, {"times", 1},
+                                     {"bullets", "[1,1,3]"}});
+    battle.row<SkillConfig>({{"id", 1}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::DanMu, 2}});
     hero.SetDirect({1, 0, 0});
@@ -45,8 +48,9 @@ TEST_F(BattleTest, NeedlesExplodeWhereTheirTargetDied) {
     battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
     const LogicMonster& other = battle.monster(2, {4, 0, 0});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletNingHuaBingXian)}, {"damagemult", "6"}, {"delay", "0.15"}, {"interval", "0.45"}, {"time", "3"}, {"triggerbullet", "2"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "2"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::BulletNingHuaBingXian}, {"damagemult", 6}, {"delay", 0.15},
+                              {"interval", 0.45}, {"time", 3}, {"triggerbullet", 2}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Round}, {"damagemult", 1}, {"radius", 2}});
     frames(1);
     fire<Bullet_NingHuaBingXian>(shot(), 1, {.target = &monster})->mIceRatio = 100;
     frames(32, 0.1f);

@@ -10,16 +10,17 @@ using testing::HasSubstr;
 
 TEST_F(BattleTest, MissingRowsAreLoggedAndSkipped) {
     LogicHero& hero = battle.hero();
-    battle.row<BulletConfig>({{"id", "1"}, {"type", "9999"}});
-    battle.row<BuffConfig>({{"id", "1"}, {"type", "9998"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "1"}, {"damagemult", "1"}, {"radius", "1"}, {"effectId", "5"}, {"hiteffect", "5"}});
-    battle.row<MonsterConfig>({{"id", "7"}, {"modelId", "703"}, {"hp", "1"}});
-    battle.row<MonsterConfig>({{"id", "8"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "704"}, {"skills", "[705]"}});
-    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::BulletInfiniteArrow)}, {"modelId", "10"}, {"time", "9"}});
-    battle.row<MonsterConfig>({{"id", "10"}, {"modelId", "10"}, {"hp", "1"}});
-    battle.row<MonsterConfig>({{"id", "11"}, {"modelId", "1"}, {"hp", "1"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", 9999}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", 9998}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::LongTimeRound}, {"time", 1}, {"damagemult", 1}, {"radius", 1},
+                              {"effectId", 5}, {"hiteffect", 5}});
+    battle.row<MonsterConfig>({{"id", 7}, {"modelId", 703}, {"hp", 1}});
+    battle.row<MonsterConfig>({{"id", 8}, {"modelId", 2}, {"hp", 1000}, {"radius", 0.4}, {"ai", 704}, {"skills", "[705]"}});
+    battle.row<BulletConfig>({{"id", 3}, {"type", EBulletType::BulletInfiniteArrow}, {"modelId", 10}, {"time", 9}});
+    battle.row<MonsterConfig>({{"id", 10}, {"modelId", 10}, {"hp", 1}});
+    battle.row<MonsterConfig>({{"id", 11}, {"modelId", 1}, {"hp", 1}});
     static const TreeDefinition broken(1706, "BTSequence \"root\"\n  BTNap \"here\"");
-    battle.row<MonsterConfig>({{"id", "9"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1706"}});
+    battle.row<MonsterConfig>({{"id", 9}, {"modelId", 2}, {"hp", 1000}, {"radius", 0.4}, {"ai", 1706}});
 
     const std::pair<std::function<bool()>, const char*> cases[] = {
         {[&] { return !fire(shot(), 700, {}); }, "there is no BulletConfig 700"},
@@ -32,7 +33,8 @@ TEST_F(BattleTest, MissingRowsAreLoggedAndSkipped) {
         {[&] { return !UnitMgr::GetInstance().AddMonster(10, {}); }, "there is no unit in model 10"},
         {[&] { return !UnitMgr::GetInstance().AddMonster(11, {}); }, "there is no unit of the expected type in model 1"},
         {[&] { return UnitMgr::GetInstance().AddMonster(8, {1, 0, 0}) != nullptr; }, "there is no tree 704"},
-        {[&] { return UnitMgr::GetInstance().AddMonster(9, {1, 0, 0}) != nullptr; }, "tree 1706: BTSequence \"root\": BTNap \"here\": there is no node \"BTNap\""},
+        {[&] { return UnitMgr::GetInstance().AddMonster(9, {1, 0, 0}) != nullptr; },
+         R"(tree 1706: BTSequence "root": BTNap "here": there is no node "BTNap")"},
     };
     for (const auto& [request, line] : cases) {
         problems.clear();
@@ -54,7 +56,7 @@ TEST_F(BattleTest, MissingRowsAreLoggedAndSkipped) {
 TEST_F(BattleTest, InvalidMonsterListsAreLogged) {
     int32_t id = 0;
     for (const char* lists : {"[1,2]", "[[1", "[[{}]]", "7"}) {
-        battle.row<MapConfig>({{"id", std::to_string(++id)}, {"normalmonsters", lists}});
+        battle.row<MapConfig>({{"id", ++id}, {"normalmonsters", lists}});
         problems.clear();
         UnitMgr::GetInstance().mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(id));
         EXPECT_THAT(problems, ElementsAre(HasSubstr(lists)));
@@ -66,7 +68,7 @@ TEST_F(BattleTest, RowIdZeroIsIgnored) {
     battle.hero();
     problems.clear();
     spawnEffect(0, {});
-    battle.row<EffectConfig>({{"id", "1"}});
+    battle.row<EffectConfig>({{"id", 1}});
     spawnEffect(1, {});
     UnitMgr::GetInstance().mMajor->AddBuff(0);
     EXPECT_THAT(problems, ElementsAre());
@@ -75,9 +77,10 @@ TEST_F(BattleTest, RowIdZeroIsIgnored) {
 /// A wrong number in a table affects one skill but does not freeze the game.
 TEST_F(BattleTest, HugeNumbersInRowsAreClamped) {
     LogicHero& hero = battle.hero();
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "9"}, {"radius", "1"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::ShenXiaoLeiFa)}, {"cd", "100"}, {"times", "2000000000"}, {"bullets", "[1]"}});
-    battle.row<SkillConfig>({{"id", "1"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::LongTimeRound}, {"time", 9}, {"radius", 1}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::ShenXiaoLeiFa}, {"cd", 100}, {"times", 2000000000},
+                                     {"bullets", "[1]"}});
+    battle.row<SkillConfig>({{"id", 1}});
     hero.AddSkill(1);
     frames(20, 0.1f);
     EXPECT_EQ(bullets(), 200u);
@@ -85,7 +88,7 @@ TEST_F(BattleTest, HugeNumbersInRowsAreClamped) {
 
     BulletMgr::GetInstance().Release();
     // The ring of bullets of an exploding monster.
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_ZiBao)}, {"time2", "3000000"}, {"triggerbullet", "1"}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Monster_ZiBao}, {"time2", 3000000}, {"triggerbullet", 1}});
     fire(shot(), 2, {});
     frames(1);
     EXPECT_EQ(bullets(), 200u);
@@ -101,19 +104,19 @@ TEST_F(BattleTest, HugeNumbersFromScriptsAreClamped) {
     LogicHero& hero = battle.hero();
     hero.mSkillCdTime = 1000;
     battle.monster(2, {2, 0, 0});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "9"}, {"radius", "1"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::LongTimeRound}, {"time", 9}, {"radius", 1}});
     ScriptEngine script;
-    for (const auto& [number, kind] : TypeRegistry<PositiveSkillData>::all()) {
-        if (number == static_cast<int32_t>(EHeroSkillType::Dash)) continue;
-        SCOPED_TRACE(kind.name);
-        const int32_t id = number + 1000;
-        battle.row<PositiveSkillConfig>({{"id", std::to_string(id)}, {"type", std::to_string(number)}, {"time", "1"}, {"interval", "0.05"}, {"radius", "3"},
-                                         {"targetradius", "5"}, {"angle", "90"}, {"angle2", "90"}, {"bullets", "[1,1,1,1,1,1]"}});
-        battle.row<SkillConfig>({{"id", std::to_string(id)}});
+    for (const auto& [type, entry] : TypeRegistry<PositiveSkillData>::all()) {
+        if (type == static_cast<int32_t>(EHeroSkillType::Dash)) continue;
+        SCOPED_TRACE(entry.name);
+        const int32_t id = type + 1000;
+        battle.row<PositiveSkillConfig>({{"id", id}, {"type", type}, {"time", 1}, {"interval", 0.05}, {"radius", 3},
+                                         {"targetradius", 5}, {"angle", 90}, {"angle2", 90}, {"bullets", "[1,1,1,1,1,1]"}});
+        battle.row<SkillConfig>({{"id", id}});
         hero.AddSkill(id);
-        for (const UpgradableField& field : kind.rules.fields)
+        for (const UpgradableField& field : entry.rules.fields)
             if (field.isCount())
-                script.run("UnitMgr.GetInstance.Major:GetSkill(...)." + std::string(field.name) + " = 2000000000", "count.lua", {id});
+                script.run(fmt::format("UnitMgr.GetInstance.Major:GetSkill(...).{} = 2000000000", field.name), "count.lua", {id});
         hero.mSkillLst.add(hero.GetSkill(id)->CreateSkill());
         frames(3);
         EXPECT_LE(bullets(), 1000);

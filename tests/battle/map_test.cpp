@@ -29,7 +29,7 @@ class MapTest : public BattleTest {
             "children": [{"name": "a"}, {"name": "b"}]})");
         battle.row<EffectConfig>({{"id", "8"}, {"modelId", "21"}});
     }
-    MapEvent& event(std::initializer_list<std::pair<const char*, std::string>> cells) {
+    MapEvent& event(const BattleFixture::Cells& cells) {
         battle.row<MapEventConfig>(cells);
         return *units.AddMapEvent(std::stoi(cells.begin()->second));
     }

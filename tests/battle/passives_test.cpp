@@ -4,9 +4,11 @@
 #include "battle/passives/types.h"
 #include "battle/skills/types.h"
 
+using enum EPassiveSkillType;
+
 TEST_F(BattleTest, CountersCarryOverTheRemainder) {
     LogicHero& hero = battle.hero();
-    learnPassive("1", "5005", "[5,0.25,0.5]");
+    learnPassive(1, PassiveJianYiTongXuan, "[5,0.25,0.5]");
     const auto kill = [&](int count) {
         while (count-- > 0) UnitMgr::GetInstance().RemoveMonster(battle.monster(1, {3, 0, 0}), 0, EAttackType::Common);
         return hero.mData->GetAttackTypeMult(EAttackType::Sword);
@@ -15,9 +17,9 @@ TEST_F(BattleTest, CountersCarryOverTheRemainder) {
     EXPECT_EQ(kill(10), 1.5f);  // the maximum is reached
 
     // Hits on elites and bosses are counted during the cooldown. The next hit after it casts the skill.
-    battle.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::TianHuoYin)}, {"delay", "0.15"}, {"bullets", "[9]"}});
-    battle.row<BulletConfig>({{"id", "9"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "2"}, {"radius", "1"}, {"skill", "9"}});
-    learnPassive("2", "101", "[3,1.05,9,0]");
+    battle.row<PositiveSkillConfig>({{"id", 9}, {"type", EHeroSkillType::TianHuoYin}, {"delay", 0.15}, {"bullets", "[9]"}});
+    battle.row<BulletConfig>({{"id", 9}, {"type", EBulletType::Round}, {"damagemult", 2}, {"radius", 1}, {"skill", 9}});
+    learnPassive(2, PassiveEquipHurtEliteBossSkill, "[3,1.05,9,0]");
     LogicMonster& boss = battle.monster(2, {5, 0, 0});
     const auto hit = [&] {
         int32_t damage = 1;
@@ -34,14 +36,15 @@ TEST_F(BattleTest, CountersCarryOverTheRemainder) {
 TEST_F(BattleTest, PassiveSkillsTriggerOtherSkills) {
     LogicHero& hero = battle.hero();
     LogicMonster& monster = battle.monster(1, {1, 0, 0});
-    for (const char* id : {"1", "2"}) battle.row<SkillConfig>({{"id", id}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "1"}});
-    battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::XuanLongYa)}, {"cd", "100"}});
-    battle.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShiFuHanJing)}, {"time", "0.5"}, {"interval", "1"}, {"radius", "3"}, {"buff", "1"}});
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}});
+    for (const int id : {1, 2}) battle.row<SkillConfig>({{"id", id}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::XuanLongZhua}, {"cd", 1}});
+    battle.row<PositiveSkillConfig>({{"id", 2}, {"type", EHeroSkillType::XuanLongYa}, {"cd", 100}});
+    battle.row<PositiveSkillConfig>({{"id", 3}, {"type", EHeroSkillType::ShiFuHanJing}, {"time", 0.5}, {"interval", 1},
+                                     {"radius", 3}, {"buff", 1}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAttackMult}, {"time", 9}});
     for (const int32_t id : {1, 2}) hero.AddSkill(id);
-    learnPassive("10", "6005", "[100,100]");
-    learnPassive("11", "6002", "[0,4,3]");
+    learnPassive(10, PassiveXuanLongXueMai, "[100,100]");
+    learnPassive(11, PssiveShiFuHanJing, "[0,4,3]");
     frames(11, 0.1f);
     EXPECT_GT(hero.GetSkill(2)->mCdTime, 99.8f);  // both skills were just used
     frames(4, 0.1f);
@@ -54,7 +57,6 @@ TEST_F(BattleTest, PassiveSkillsTriggerOtherSkills) {
 }
 
 namespace {
-using enum EPassiveSkillType;
 using Hero = LogicHero;
 float attack(Hero& hero) { return float(hero.mData->Attack()); }
 float hp(Hero& hero) { return float(hero.mData->HP()); }
@@ -206,16 +208,16 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveHurtHuDunAction, "[100,9]", buffs, isHit<1>, "", "0 0 1"},
         {PassiveTenPercentNoHurt, "[0.25,100]", hp, isHit<400>, "", "500 500 500"},
     };
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
-    battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"pot", "1"}});
-    battle.row<BuffConfig>({{"id", "100"}, {"type", typeId(EBuffType::Buff_Forbid_RecoverQi)}, {"time", "9"}});
-    battle.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
-    battle.row<PassiveSkillConfig>({{"id", "50"}, {"type", typeId(EPassiveSkillType::PassiveRestoreHp)}, {"attrvalue", "[0]"}});
-    for (const char* id : {"51", "52", "53"}) battle.row<SkillConfig>({{"id", id}});
-    battle.row<PositiveSkillConfig>({{"id", "51"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "9"}});
-    battle.row<PositiveSkillConfig>({{"id", "52"}, {"type", typeId(EHeroSkillType::ZhuXieLeiFa)}, {"cd", "9"}});
-    battle.row<PositiveSkillConfig>({{"id", "53"}, {"type", typeId(EHeroSkillType::DongSuiBingHan)}, {"cd", "9"}});
-    battle.row<BulletConfig>({{"id", "100"}, {"type", typeId(EBulletType::Round)}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"elite", 1}});
+    battle.row<MonsterConfig>({{"id", 4}, {"modelId", 2}, {"hp", 1000}, {"pot", 1}});
+    battle.row<BuffConfig>({{"id", 100}, {"type", EBuffType::Buff_Forbid_RecoverQi}, {"time", 9}});
+    battle.row<SkillConfig>({{"id", 50}, {"passive", 1}, {"skillpool", 1}});
+    battle.row<PassiveSkillConfig>({{"id", 50}, {"type", PassiveRestoreHp}, {"attrvalue", "[0]"}});
+    for (const int id : {51, 52, 53}) battle.row<SkillConfig>({{"id", id}});
+    battle.row<PositiveSkillConfig>({{"id", 51}, {"type", EHeroSkillType::XuanLongZhua}, {"cd", 9}});
+    battle.row<PositiveSkillConfig>({{"id", 52}, {"type", EHeroSkillType::ZhuXieLeiFa}, {"cd", 9}});
+    battle.row<PositiveSkillConfig>({{"id", 53}, {"type", EHeroSkillType::DongSuiBingHan}, {"cd", 9}});
+    battle.row<BulletConfig>({{"id", 100}, {"type", EBulletType::Round}});
     for (int id = 100; const PassiveCase& test : all) {
         BulletMgr::GetInstance().Release();
         Hero& hero = battle.hero();
@@ -223,17 +225,17 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         hero.mHeroData->mBaseQiHp = hero.mHeroData->mMaxQiHp = hero.mHeroData->mQiHp = 100;
         std::ostringstream actual;
         actual << test.probe(hero);
-        learnPassive(std::to_string(++id), std::to_string(int(test.type)), test.values);
+        learnPassive(++id, test.type, test.values);
         actual << ' ' << test.probe(hero);
         if (test.event) {
             test.event(hero);
             actual << ' ' << test.probe(hero);
         }
         if (*test.higherLevel) {
-            learnPassive(std::to_string(++id), std::to_string(int(test.type)), test.higherLevel, true);
+            learnPassive(++id, test.type, test.higherLevel, true);
             actual << ' ' << test.probe(hero);
         }
-        EXPECT_EQ(actual.str(), test.expected) << "passive skill " << int(test.type);
+        EXPECT_EQ(actual.str(), test.expected) << "passive skill " << typeId(test.type);
     }
 }
 
@@ -242,7 +244,7 @@ TEST_F(BattleTest, PassiveSkillsReactToHits) {
     struct Case {
         EPassiveSkillType type;
         const char* values;
-        int monster, hits, lost;
+        int monster, hits, damage;
         size_t buffs;
     };
     const Case all[] = {
@@ -255,20 +257,20 @@ TEST_F(BattleTest, PassiveSkillsReactToHits) {
         {PassiveDianXiaLeiJing, "[0,100]", 1, 1, 100, 0},     {PassiveTianShengPoDan, "[100,101,100]", 1, 1, 100, 1},
         {PassiveEquipEliteBossHitMult, "[0.5]", 3, 1, 150, 0},
     };
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
-    battle.row<BuffConfig>({{"id", "100"}, {"type", typeId(EBuffType::BuffSpeedMult)}, {"time", "9"}});
-    battle.row<BuffConfig>({{"id", "101"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"elite", 1}});
+    battle.row<BuffConfig>({{"id", 100}, {"type", EBuffType::BuffSpeedMult}, {"time", 9}});
+    battle.row<BuffConfig>({{"id", 101}, {"type", EBuffType::Buff_MaBi}, {"time", 9}});
     for (int id = 100; const Case& test : all) {
         battle.hero();
-        learnPassive(std::to_string(++id), std::to_string(int(test.type)), test.values);
+        learnPassive(++id, test.type, test.values);
         LogicMonster& monster = battle.monster(test.monster, {5, 0, 0});
         for (int i = 0; i < test.hits; ++i) {
             int32_t damage = 100;
             monster.HandleHited(damage, 7, EAttackType::Ice, DamageNumber::Hit);
         }
-        EXPECT_EQ(damageTaken(monster), test.lost) << "passive skill " << int(test.type);
-        EXPECT_EQ(monster.Die(), test.lost == 1000 || (test.type == PassiveRatioKillElite && test.monster == 3));
-        EXPECT_EQ(monster.mBuffLst.size(), test.buffs) << "passive skill " << int(test.type);
+        EXPECT_EQ(damageTaken(monster), test.damage) << "passive skill " << typeId(test.type);
+        EXPECT_EQ(monster.Die(), test.damage == 1000 || (test.type == PassiveRatioKillElite && test.monster == 3));
+        EXPECT_EQ(monster.mBuffLst.size(), test.buffs) << "passive skill " << typeId(test.type);
         for (const BuffBase* buff : monster.mBuffLst) EXPECT_EQ(buff->mSkillId, test.type == PassiveChiGuShuangHan ? 7 : 0);
     }
 }

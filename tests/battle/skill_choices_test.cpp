@@ -8,23 +8,20 @@ class SkillChoicesTest : public BattleTest {
     /// Skills 1 to 3 belong to the hero's school, 4 to another one. 5 is passive. 6 and 7 are one upgrade in two
     /// rarities.
     SkillChoicesTest() {
-        const auto skill = [this](const char* id, std::initializer_list<std::pair<const char*, std::string>> more) {
-            auto map = std::make_shared<ValueMap>(ValueMap{{"id", id}, {"times", "2"}, {"skillpool", "1"}, {"initial", "1"}, {"sect", "2"}});
-            for (const auto& [column, cell] : more) (*map)[column] = cell;
-            SkillConfig::GetInstance().InitData({map});
+        const auto skill = [this](int32_t id, const BattleFixture::Cells& more) {
+            battle.row<SkillConfig>({{"id", id}, {"times", 2}, {"skillpool", 1}, {"initial", 1}, {"sect", 2}}, more);
         };
-        skill("1", {{"times", "1"}, {"mutualskills", "[4]"}, {"unlockskills", "[3,9]"}});
-        skill("2", {});
-        skill("3", {{"initial", "0"}});
-        skill("4", {{"sect", "3"}, {"times", "1"}});
-        skill("5", {{"passive", "1"}});
-        skill("6", {{"skillpool", "0"}, {"name", "1"}, {"detailCtr", "6"}});
-        skill("7", {{"skillpool", "0"}, {"name", "1"}});
-        battle.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"schtype", "2"}, {"skillradio", "[100]"}, {"positiveskillradio", "[100]"},
-                                {"schpositiveskillradio", "[100]"}});
+        skill(1, {{"times", 1}, {"mutualskills", "[4]"}, {"unlockskills", "[3,9]"}});
+        skill(2, {});
+        skill(3, {{"initial", 0}});
+        skill(4, {{"sect", 3}, {"times", 1}});
+        skill(5, {{"passive", 1}});
+        skill(6, {{"skillpool", 0}, {"name", 1}, {"detailCtr", 6}});
+        skill(7, {{"skillpool", 0}, {"name", 1}});
+        battle.row<HeroConfig>({{"id", 2}, {"modelId", 1}, {"schtype", 2}, {"skillradio", "[100]"},
+                                {"positiveskillradio", "[100]"}, {"schpositiveskillradio", "[100]"}});
         game.mChoices.initSkills({1, 2, 3, 4, 5, 6, 7}, HeroConfig::GetInstance().GetConfigItem(2));
     }
-    ~SkillChoicesTest() override { SkillConfig::GetInstance().Clear(); }
     GameMgr& game = GameMgr::GetInstance();
 };
 
@@ -82,11 +79,15 @@ TEST_F(SkillChoicesTest, DrawsHaveNoDuplicates) {
 
 /// Choices may offer every skill row, so each needs a class.
 TEST_F(GameTest, EverySkillRowHasAClass) {
-    for (ConfigBase* table : std::initializer_list<ConfigBase*>{&SkillConfig::GetInstance(), &PositiveSkillConfig::GetInstance(), &PassiveSkillConfig::GetInstance()})
+    const std::initializer_list<ConfigBase*> tables{&SkillConfig::GetInstance(), &PositiveSkillConfig::GetInstance(),
+                                                    &PassiveSkillConfig::GetInstance()};
+    for (ConfigBase* table : tables)
         table->load(readFile("content/tables/" + table->fileName() + ".txt").value());
     for (const auto skill : SkillConfig::GetInstance().rows()) {
         const auto positive = PositiveSkillConfig::GetInstance().GetConfigItem(skill->id);
         const auto passive = PassiveSkillConfig::GetInstance().GetConfigItem(skill->id);
-        EXPECT_TRUE(skill->passive ? passive && PassiveDescriptor::find(passive->type) : positive && TypeRegistry<PositiveSkillData>::find(positive->type)) << skill->id;
+        EXPECT_TRUE(skill->passive ? passive && PassiveDescriptor::find(passive->type)
+                                   : positive && TypeRegistry<PositiveSkillData>::find(positive->type)) << skill->id;
     }
+    for (ConfigBase* table : tables) table->Clear();
 }
