@@ -31,6 +31,7 @@ TEST_F(BattleTest, BuffsChangeAValueWhileTheyLast) {
         {BuffInvincible, "0", [](Hero& hero) { return float(hero.Invincilbe()); }, "0 1 1 1 1 0"},
         {BuffDizzy, "0", [](Hero& hero) { return float(hero.CanLogic()); }, "1 0 0 0 0 1"},
         {BuffTwine, "0", [](Hero& hero) { return float(hero.CanMove()); }, "1 0 0 0 0 1"},
+        {Buff_MaBi, "0", [](Hero& hero) { return float(hero.CanLogic()); }, "1 0 0 0 0 1"},
         {Buff_Forbid_RecoverQi, "0", [](Hero& hero) { return float(hero.mCanRecoverQi); }, "1 0 0 0 0 1"},
     };
     LogicHero& hero = battle.hero();
@@ -51,6 +52,19 @@ TEST_F(BattleTest, BuffsChangeAValueWhileTheyLast) {
         }
         EXPECT_EQ(values.str(), test.expected) << "buff " << typeId(test.type);
         EXPECT_TRUE(hero.mBuffLst.empty());
+    }
+}
+
+/// A stun and a paralysis that overlap: the unit can act when both have ended, whichever ends first.
+TEST_F(BattleTest, UnitsCannotActUntilTheLastStunEnds) {
+    using enum EBuffType;
+    LogicHero& hero = battle.hero();
+    for (int id = 0; const auto& [first, last] : {std::pair{BuffDizzy, Buff_MaBi}, {Buff_MaBi, BuffDizzy}}) {
+        battle.row<BuffConfig>({{"id", ++id}, {"type", first}, {"time", 0.15}});
+        hero.AddBuff(id);
+        battle.row<BuffConfig>({{"id", ++id}, {"type", last}, {"time", 0.35}});
+        hero.AddBuff(id);
+        EXPECT_EQ(countPerFrame(5, [&] { return int(hero.CanLogic()); }), "00011") << "buff " << typeId(last);
     }
 }
 

@@ -1,6 +1,7 @@
 // Buffs that change one attribute of their unit while they are active. Each has a function that is called at the start and at the
 // end, where it reverts the change. Adding the buff again only restarts its time.
 #include "battle/buffs/buff.h"
+#include "battle/buffs/hurt_buffs.h"
 #include "battle/buffs/types.h"
 #include "battle/core/type_binding.h"
 #include "battle/units/logic_hero.h"
@@ -84,8 +85,8 @@ AttributeBuff twine(EBuffType::BuffTwine, "BuffTwine", ShowEffect, [](LogicUnit&
 AttributeBuff invincible(EBuffType::BuffInvincible, "BuffInvincible", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
     unit.SetInvincilbe(isStillActive(unit, buff, on));
 });
-AttributeBuff dizzy(EBuffType::BuffDizzy, "BuffDizzy", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
-    if (unit.CanDizzy()) unit.SetCanLogic(!isStillActive(unit, buff, on));
+AttributeBuff dizzy(EBuffType::BuffDizzy, "BuffDizzy", ShowEffect, [](LogicUnit& unit, Buff&, bool on) {
+    if (unit.CanDizzy()) unit.SetCanLogic(!on && !isStunned(unit));
 });
 AttributeBuff noQi(EBuffType::Buff_Forbid_RecoverQi, "BuffNoRecoverQi", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
     if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->mCanRecoverQi = !isStillActive(unit, buff, on);

@@ -9,14 +9,16 @@
 #include "battle/units/unit_mgr.h"
 #include "config/tables/buffs.h"
 
+bool isStunned(const LogicUnit& unit) { return unit.GetBuff(EBuffType::BuffDizzy) || unit.GetBuff(EBuffType::Buff_MaBi); }
+
 void Buff_MaBi::onBegin() {
     BuffBase::onBegin();
     if (mUnit->CanDizzy()) mUnit->SetCanLogic(false);
     mUnit->SetMaBi(true);
 }
 void Buff_MaBi::onEnd() {
-    mUnit->SetCanLogic(true);
-    mUnit->SetMaBi(false);
+    if (!isStunned(*mUnit)) mUnit->SetCanLogic(true);
+    if (!mUnit->GetBuff(Type())) mUnit->SetMaBi(false);
     BuffBase::onEnd();
     if (mOverBuffId > 0 && !mUnit->Die()) mUnit->AddBuff(mOverBuffId);
 }

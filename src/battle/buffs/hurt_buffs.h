@@ -1,6 +1,9 @@
 #pragma once
 #include "battle/buffs/buff.h"
 
+/// Whether a stun or a paralysis is active on the unit.
+bool isStunned(const LogicUnit& unit);
+
 /// Paralysis: the unit cannot act.
 class Buff_MaBi : public BuffBase {
    public:
