@@ -44,6 +44,27 @@ TEST_F(BattleTest, TeethBiteAndComeBack) {
     EXPECT_EQ(damageTaken(*monsters[2]), 100 + 10);
 }
 
+/// While too many bullets exist, a cast cannot fire its shards. They must not stay at the hero.
+TEST_F(BattleTest, ShardsThatCannotBeFiredDisappear) {
+    LogicHero& hero = battle.hero();
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::MoveLine}, {"time", 9}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Bullet_HanYingBingXian}, {"modelId", 11}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::HanYingBingXian}, {"cd", 100}, {"times", 2},
+                                     {"bullets", "[2]"}});
+    battle.row<SkillConfig>({{"id", 1}});
+    hero.AddSkill(1);
+    while (bullets() < MaxAlive) fire(shot(), 1, {});
+    hero.mSkillLst.add(hero.GetSkill(1)->CreateSkill());
+    const auto shards = [&] {
+        return std::ranges::count_if(hero.GetBulletPoint(0)->children(), [](const Transform* child) {
+            return child->object().name == "arrow" && child->object().activeInHierarchy();
+        });
+    };
+    EXPECT_EQ(shards(), 2);
+    frames(5, 0.1f);
+    EXPECT_EQ(shards(), 0);
+}
+
 TEST_F(BattleTest, NeedlesExplodeWhereTheirTargetDied) {
     battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});

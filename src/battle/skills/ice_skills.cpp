@@ -65,11 +65,11 @@ struct Skill_HanYingBingXian : HeroIceSkill {
         if (!shard) return;
         if (shard->mAnimator) shard->mAnimator->set(parameterId("state"), 1);
         const Vec3 pos = shard->transform().position();
-        if (auto* bullet = fire<Bullet_HanYingBingXian>(bulletIndex(), {.pos = pos, .dir = facing(), .show = false})) {
-            bullet->AddRender(*shard);
-            bullet->mPierceCount = 1000;
-            bullet->mBoomAddAttack = scaled(params.mBoomAttackMult, mAttack);
-        }
+        auto* const bullet = fire<Bullet_HanYingBingXian>(bulletIndex(), {.pos = pos, .dir = facing(), .show = false});
+        if (!bullet) return shard->Release();
+        bullet->AddRender(*shard);
+        bullet->mPierceCount = 1000;
+        bullet->mBoomAddAttack = scaled(params.mBoomAttackMult, mAttack);
         ::fire(attackStats(), params.mIceBullet, {.pos = pos, .dir = facing()});
     }
     void onEnd() override {
