@@ -1,6 +1,7 @@
 // Rows with missing references and absurd numbers.
 #include "battle/ai/tree.h"
 #include "battle/battle_test.h"
+#include "battle/bullets/ice_bullets.h"
 #include "battle/skills/types.h"
 #include "battle/units/area_query.h"
 #include "platform/scripts/script.h"
@@ -92,6 +93,12 @@ TEST_F(BattleTest, HugeNumbersInRowsAreClamped) {
     fire(shot(), 2, {});
     frames(1);
     EXPECT_EQ(bullets(), 200u);
+
+    // A bonus on top of the largest attack.
+    LogicMonster& monster = battle.monster(2, {5, 0, 0});
+    auto* const shard = fire<Bullet_HanYingBingXian>(shot(std::numeric_limits<int32_t>::max()), 1, {});
+    shard->mBoomAddAttack = 1;
+    shard->ApplyBullet(monster);
 
     MapMgr::GetInstance().CalacEventPoint(1e9f);
     hero.SetPos({1e30f, 0, 0});

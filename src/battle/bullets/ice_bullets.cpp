@@ -2,6 +2,7 @@
 #include "battle/bullets/ice_bullets.h"
 
 #include "battle/bullets/types.h"
+#include "battle/core/saturating_math.h"
 #include "battle/core/type_binding.h"
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
@@ -9,7 +10,7 @@
 
 void Bullet_HanYingBingXian::applyHit(LogicUnit& target) {
     hit(target, {Damage, HitEffect});
-    fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect}, mBaseAttack + mBoomAddAttack);
+    fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect}, addSaturated(mBaseAttack, mBoomAddAttack));
 }
 
 // ------------------------------------------------------------------ needles
