@@ -56,6 +56,23 @@ TEST_F(BattleTest, PassiveSkillsTriggerOtherSkills) {
     EXPECT_EQ(monster.mBuffLst.size(), 1);  // the fourth ice skill triggered the frost
 }
 
+TEST_F(BattleTest, ActionsMayRemoveThemselvesWhenNotified) {
+    struct Once : PassiveAction {
+        PassiveActions& mActions;
+        int& mCalls;
+        Once(PassiveActions& actions, int& calls) : mActions(actions), mCalls(calls) {}
+        void onEventBegin() override {
+            ++mCalls;
+            mActions.remove(*this);
+        }
+    };
+    PassiveActions actions;
+    int calls = 0;
+    for (int i = 0; i < 3; ++i) actions.add(std::make_unique<Once>(actions, calls), 1u << PassiveActions::EventBegin);
+    actions.notify(PassiveActions::EventBegin, &PassiveAction::onEventBegin);
+    EXPECT_EQ(calls, 3);
+}
+
 namespace {
 using Hero = LogicHero;
 float attack(Hero& hero) { return float(hero.mData->Attack()); }
