@@ -46,40 +46,40 @@ struct Battle {
 
     explicit Battle(BattleSize wanted = {}) : size(wanted) {
         gameRandom().seed(1);
-        fixture.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "2"},
-                                         {"delay", "0.3"}, {"time", "1"}, {"interval", "0.1"}, {"times", "1"},
-                                         {"bullet", "[3]"}, {"attackDis", "1.5"}});
-        fixture.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "3000"}, {"radius", "0.4"}, {"speed", "2000"},
-                                    {"atk", "1"}, {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
-        bullet(AreaId, EBulletType::LongTimeRound, {{"damagemult", "0.1"}, {"radius", "1.5"}, {"time", "3"}, {"effectId", "1"},
-                                                    {"hiteffect", "1"}, {"interval", std::to_string(size.interval)}});
-        bullet(SwordId, EBulletType::MoveLine, {{"damagemult", "0.1"}, {"pierce", "1000"}, {"time", "3"}, {"speed", "8"},
-                                                {"hiteffect", "1"}, {"modelId", "11"}});
-        bullet(ClawId, EBulletType::Round, {{"damagemult", "1"}, {"radius", "1"}});
-        fixture.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+        fixture.row<MonsterSkillConfig>({{"id", 1}, {"type", EMonsterSkillType::SkillNormal}, {"cd", 2},
+                                         {"delay", 0.3}, {"time", 1}, {"interval", 0.1}, {"times", 1},
+                                         {"bullet", "[3]"}, {"attackDis", 1.5}});
+        fixture.row<MonsterConfig>({{"id", 1}, {"modelId", 2}, {"hp", 3000}, {"radius", 0.4}, {"speed", 2000},
+                                    {"atk", 1}, {"ai", 15}, {"skills", "[1]"}, {"moveDis", 1}});
+        bullet(AreaId, EBulletType::LongTimeRound, {{"damagemult", 0.1}, {"radius", 1.5}, {"time", 3}, {"effectId", 1},
+                                                    {"hiteffect", 1}, {"interval", size.interval}});
+        bullet(SwordId, EBulletType::MoveLine, {{"damagemult", 0.1}, {"pierce", 1000}, {"time", 3}, {"speed", 8},
+                                                {"hiteffect", 1}, {"modelId", 11}});
+        bullet(ClawId, EBulletType::Round, {{"damagemult", 1}, {"radius", 1}});
+        fixture.row<EffectConfig>({{"id", 1}, {"modelId", 10}});
         PoolMgr::GetInstance().PreLoadPrefab(10, 2000);  // the most that are visible at a time
-        fixture.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffHpHit)}, {"loop", "1"}, {"interval", "0.5"},
-                                 {"propertyvalue", "2"}});
+        fixture.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffHpHit}, {"loop", 1}, {"interval", 0.5},
+                                 {"propertyvalue", 2}});
         hero = &fixture.hero(1 << 30);
         // The skills of the hero: flying swords, a ring of swords, a formation and ice shards.
-        bullet(11, EBulletType::BulletFeiJian, {{"damagemult", "1"}, {"delay", "0.4"}, {"radius", "3"}, {"time", "5"},
-                                                {"speed", "12"}, {"modelId", "11"}});
-        bullet(12, EBulletType::HuShenJianQi, {{"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
-        bullet(13, EBulletType::QianHuanJianZhen, {{"damagemult", "0.2"}, {"radius", "4"}});
-        bullet(14, EBulletType::Bullet_HanYingBingXian, {{"damagemult", "1"}, {"time", "1"}, {"speed", "15"}, {"modelId", "11"}});
+        bullet(11, EBulletType::BulletFeiJian, {{"damagemult", 1}, {"delay", 0.4}, {"radius", 3}, {"time", 5},
+                                                {"speed", 12}, {"modelId", 11}});
+        bullet(12, EBulletType::HuShenJianQi, {{"damagemult", 0.5}, {"anglespeed", 180}, {"modelId", 12}});
+        bullet(13, EBulletType::QianHuanJianZhen, {{"damagemult", 0.2}, {"radius", 4}});
+        bullet(14, EBulletType::Bullet_HanYingBingXian, {{"damagemult", 1}, {"time", 1}, {"speed", 15}, {"modelId", 11}});
         addSkill("1", EHeroSkillType::FeiJianShu, "[11]", "8", "0.1");
         addSkill("2", EHeroSkillType::SkillHuShenJianQi, "[12]", "3", "0.1");
         addSkill("3", EHeroSkillType::QianHuanJianZheng, "[13]", "1", "0.25");
         addSkill("4", EHeroSkillType::HanYingBingXian, "[14]", "6", "0.2");
     }
     void bullet(int32_t id, EBulletType type, BattleFixture::Cells cells) {
-        cells.insert(cells.end(), {{"id", std::to_string(id)}, {"type", typeId(type)}});
+        cells.insert(cells.end(), {{"id", id}, {"type", type}});
         fixture.row<BulletConfig>(cells);
     }
     void addSkill(const char* id, EHeroSkillType type, const char* bullets, const char* times, const char* interval) {
-        fixture.row<PositiveSkillConfig>({{"id", id}, {"type", typeId(type)}, {"cd", "3"}, {"interval", interval},
-                                          {"time", "2.5"}, {"radius", "8"}, {"targetradius", "6"}, {"times", times},
-                                          {"angle", "20"}, {"bullets", bullets}});
+        fixture.row<PositiveSkillConfig>({{"id", id}, {"type", type}, {"cd", 3}, {"interval", interval},
+                                          {"time", 2.5}, {"radius", 8}, {"targetradius", 6}, {"times", times},
+                                          {"angle", 20}, {"bullets", bullets}});
         fixture.row<SkillConfig>({{"id", id}});
         hero->AddSkill(std::stoi(id));
     }
@@ -227,7 +227,7 @@ double pickupsFrame(int count) {
     Battle battle;
     battle.fixture.model(40, R"({"name": "drop", "components": [{"class": "PropAnimItem"}],
                                  "children": [{"name": "thing", "components": [{"class": "BoxFigure"}]}]})");
-    battle.fixture.row<MapPropConfig>({{"id", "1"}, {"poolType", "2"}, {"modelId", "40"}, {"radius", "30"}});
+    battle.fixture.row<MapPropConfig>({{"id", 1}, {"poolType", 2}, {"modelId", 40}, {"radius", 30}});
     for (int i = 0; i < count; ++i) MapMgr::GetInstance().addProps(battle.hero->Pos(), 1, false);
     for (int i = 0; i < 100; ++i) battle.frame();
     return secondsPerCall([&] { battle.frame(); });
@@ -253,8 +253,8 @@ double buildNavMesh() {
 /// 0.3 s of game time, so a frame ticks one in 18.
 double bossTreesUpdate() {
     Battle battle;
-    battle.fixture.row<MonsterConfig>({{"id", "2"}, {"modelId", "2"}, {"hp", "1000000000"}, {"radius", "0.4"}, {"speed", "2000"},
-                                       {"atk", "1"}, {"skills", "[1,1,1,1,1]"}});
+    battle.fixture.row<MonsterConfig>({{"id", 2}, {"modelId", 2}, {"hp", 1000000000}, {"radius", 0.4}, {"speed", 2000},
+                                       {"atk", 1}, {"skills", "[1,1,1,1,1]"}});
     std::vector<BTTree*> trees;
     for (int i = 0; i < 1000; ++i) {
         trees.push_back(BTPoolMgr::GetInstance().Spawn(29));

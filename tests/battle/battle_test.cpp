@@ -26,7 +26,7 @@ TEST_F(BattleTest, KillsCountAfterTheDeathAnimation) {
 /// A monster gets its model from a pool. Effects on the previous owner of the model must not reappear on it.
 TEST_F(BattleTest, PooledModelsKeepNoOldEffects) {
     battle.hero();
-    battle.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+    battle.row<EffectConfig>({{"id", 1}, {"modelId", 10}});
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
     EffectItem* const effect = spawnEffectOn(monster, 1);
     UnitMgr::GetInstance().RemoveEventMonster(monster);
@@ -39,8 +39,8 @@ TEST_F(BattleTest, PooledModelsKeepNoOldEffects) {
 TEST_F(BattleTest, LastingAreaHitsOnItsInterval) {
     battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"damagemult", "1"}, {"radius", "2"},
-                              {"time", "1.75"}, {"interval", "0.5"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::LongTimeRound}, {"damagemult", 1}, {"radius", 2},
+                              {"time", 1.75}, {"interval", 0.5}});
     frames(1);
     fire(shot(), 1, {.pos = {3, 0, 0}});
     std::vector<int64_t> lost;
@@ -56,8 +56,8 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
     battle.hero();
     std::vector<LogicMonster*> line;
     for (int i = 2; i <= 8; i += 2) line.push_back(&battle.monster(1, {static_cast<float>(i), 0, 0}));
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLineBoom)}, {"damagemult", "1"}, {"time", "2"},
-                              {"speed", "10"}, {"modelId", "11"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::MoveLineBoom}, {"damagemult", 1}, {"time", 2},
+                              {"speed", 10}, {"modelId", 11}});
     frames(1);
     fire<Bullet_MoveLineBoom>(shot(), 1, {.dir = {1, 0, 0}})->AddPierceAttackMult(3, 0.5f);
     frames(60);
@@ -69,11 +69,11 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
 TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
     LogicHero& hero = battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"},
-                              {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "100"},
-                                     {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
-    battle.row<SkillConfig>({{"id", "1"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::BulletFeiJian}, {"damagemult", 1}, {"delay", 0.2},
+                              {"radius", 3}, {"time", 5}, {"speed", 12}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 100},
+                                     {"interval", 0.2}, {"radius", 8}, {"times", 1}, {"bullets", "[1]"}});
+    battle.row<SkillConfig>({{"id", 1}});
     hero.AddSkill(1);
     frames(200);
     EXPECT_EQ(monster.mData->HP(), 800);  // the monster survives the first dive, so the sword attacks again
@@ -82,16 +82,16 @@ TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
 TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
     LogicHero& hero = battle.hero();
     const std::array around{&battle.monster(1, {0, 0, -3}), &battle.monster(1, {-3, 0, 0}), &battle.monster(1, {0, 0, 3})};
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::HuShenJianQi)}, {"damagemult", "0.5"},
-                              {"anglespeed", "180"}, {"modelId", "12"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_HanYingBingXian)}, {"damagemult", "1"},
-                              {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::SkillHuShenJianQi)}, {"cd", "100"},
-                                     {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
-    battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "100"},
-                                     {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
-    battle.row<SkillConfig>({{"id", "1"}});
-    battle.row<SkillConfig>({{"id", "2"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::HuShenJianQi}, {"damagemult", 0.5},
+                              {"anglespeed", 180}, {"modelId", 12}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Bullet_HanYingBingXian}, {"damagemult", 1},
+                              {"time", 9}, {"speed", 1}, {"modelId", 11}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::SkillHuShenJianQi}, {"cd", 100},
+                                     {"time", 2}, {"radius", 3}, {"times", 3}, {"bullets", "[1]"}});
+    battle.row<PositiveSkillConfig>({{"id", 2}, {"type", EHeroSkillType::HanYingBingXian}, {"cd", 100},
+                                     {"delay", 0.1}, {"interval", 0.5}, {"times", 4}, {"bullets", "[2]"}});
+    battle.row<SkillConfig>({{"id", 1}});
+    battle.row<SkillConfig>({{"id", 2}});
     hero.AddSkill(1);
     frames(40, 0.1f);
     for (const LogicMonster* monster : around) EXPECT_EQ(damageTaken(*monster), 3 * 50);  // three swords in a full turn
@@ -102,11 +102,11 @@ TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
 TEST_F(BattleTest, AreaBulletsHitUnitsInside) {
     battle.hero();
     const std::array monsters{&battle.monster(1, {2, 0, 0}), &battle.monster(1, {4, 0, 0}), &battle.monster(1, {0, 0, 4})};
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Sector)}, {"damagemult", "1"}, {"radius", "5"},
-                              {"angle", "60"}});
-    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Bullet_Annular)}, {"damagemult", "1"}, {"radius", "5"},
-                              {"radius2", "3"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Rect}, {"damagemult", 1}, {"w", 2}, {"h", 10}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Sector}, {"damagemult", 1}, {"radius", 5},
+                              {"angle", 60}});
+    battle.row<BulletConfig>({{"id", 3}, {"type", EBulletType::Bullet_Annular}, {"damagemult", 1}, {"radius", 5},
+                              {"radius2", 3}});
     frames(1);
     const auto strike = [&](int32_t bulletId) {
         std::array<int64_t, 3> hits{};
@@ -124,10 +124,10 @@ TEST_F(BattleTest, AreaBulletsHitUnitsInside) {
 TEST_F(BattleTest, BuffsStackAndRevertTheirChanges) {
     LogicHero& hero = battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffMonsterHpHit)}, {"time", "2"}, {"interval", "0.5"},
-                            {"times", "2"}, {"propertyvalue", "0.1"}, {"propertyvalue2", "-0.4"}, {"replace", "1"}});
-    battle.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "0.5"}});
-    battle.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "0.5"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffMonsterHpHit}, {"time", 2}, {"interval", 0.5},
+                            {"times", 2}, {"propertyvalue", 0.1}, {"propertyvalue2", -0.4}, {"replace", 1}});
+    battle.row<BuffConfig>({{"id", 2}, {"type", EBuffType::BuffAttackMult}, {"time", 1}, {"propertyvalue", 0.5}});
+    battle.row<BuffConfig>({{"id", 3}, {"type", EBuffType::Buff_MaBi}, {"time", 0.5}});
     frames(1);
     monster.AddBuff(1);
     frames(6, 0.1f);
@@ -155,8 +155,8 @@ TEST_F(BattleTest, BuffsStackAndRevertTheirChanges) {
 TEST_F(BattleTest, MarksStackUntilTheyDetonate) {
     battle.hero();
     LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAccumulateDamage)}, {"time", "0.55"}, {"times", "3"},
-                            {"propertyvalue", "600"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAccumulateDamage}, {"time", 0.55}, {"times", 3},
+                            {"propertyvalue", 600}});
     frames(1);
     std::vector<int64_t> damages;
     for (const int wait : {1, 1, 1, 1, 6, 1, 1}) {
@@ -189,7 +189,7 @@ TEST_F(BattleTest, ShieldBonusesEndWithTheShield) {
     LogicHero& hero = battle.hero();
     UnitHeroData& data = *hero.mHeroData;
     data.mMaxExtraHP = 1000;
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffExtraHP)}, {"time", "1"}, {"propertyvalue", "0.3"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffExtraHP}, {"time", 1}, {"propertyvalue", 0.3}});
     learnPassive("1", "31", "[0.5]", true);
     learnPassive("2", "35", "[0.2,10]", true);
     hero.AddBuff(1);
@@ -208,11 +208,11 @@ TEST_F(BattleTest, ShieldBonusesEndWithTheShield) {
 
 TEST_F(BattleTest, BladesDashAtTheHero) {
     battle.hero();
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillDaoGuangLianShan)}, {"cd", "10"},
-                                    {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"}, {"moveSpeed", "10"},
+    battle.row<MonsterSkillConfig>({{"id", 1}, {"type", EMonsterSkillType::SkillDaoGuangLianShan}, {"cd", 10},
+                                    {"delay", 0.2}, {"time", 0.7}, {"interval", 0.3}, {"times", 2}, {"moveSpeed", 10},
                                     {"bullet", "[1]"}});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bind_Unit)}, {"damagemult", "1"}, {"modelId", "11"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "7"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Bind_Unit}, {"damagemult", 1}, {"modelId", 11}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 3}, {"hp", 1000}, {"boss", 1}, {"skills", "[1]"}, {"atk", 7}});
     LogicMonster& boss = battle.monster(3, {0, 0, -20});
     frames(1, 0.1f);
     boss.CreateSkill(0);
@@ -223,9 +223,9 @@ TEST_F(BattleTest, BladesDashAtTheHero) {
 
 TEST_F(BattleTest, SummonerWaitsForItsSummons) {
     battle.hero();
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_YaoHuaZhanFang)}, {"delay", "0.5"},
-                                    {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}});
+    battle.row<MonsterSkillConfig>({{"id", 1}, {"type", EMonsterSkillType::Skill_YaoHuaZhanFang}, {"delay", 0.5},
+                                    {"interval", 2}, {"times", 3}, {"radius", 4}, {"monsterId", 1}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 3}, {"hp", 1000}, {"boss", 1}, {"skills", "[1]"}});
     LogicMonster& boss = battle.monster(3, {0, 0, 10});
     const auto& all = UnitMgr::GetInstance().mMonsterLst;
     frames(1);
@@ -244,17 +244,17 @@ TEST_F(BattleTest, SummonerWaitsForItsSummons) {
 
 TEST_F(BattleTest, BehaviourTreesChaseAttackAndFlee) {
     LogicHero& hero = battle.hero();
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "0.1"},
-                                    {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"},
-                               {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
+    battle.row<MonsterSkillConfig>({{"id", 1}, {"type", EMonsterSkillType::SkillNormal}, {"cd", 0.1},
+                                    {"delay", 0.5}, {"time", 1}, {"times", 1}, {"bullet", "[1]"}, {"attackDis", 2}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Round}, {"damagemult", 1}, {"radius", 3}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"radius", 0.4}, {"speed", 2000}, {"atk", 9},
+                               {"ai", 15}, {"skills", "[1]"}, {"moveDis", 1}});
     LogicMonster& pig = battle.monster(3, {8, 0, 0});
     frames(100, 0.1f);
     EXPECT_LT(length(pig.Pos() - hero.Pos()), 2.1f);
     EXPECT_GT(damageTaken(hero), 4 * 9);  // attacks repeatedly, although the cooldown ends before the cast does
 
-    battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"speed", "2000"}, {"ai", "52"}});
+    battle.row<MonsterConfig>({{"id", 4}, {"modelId", 2}, {"hp", 1000}, {"speed", 2000}, {"ai", 52}});
     const PooledRef<LogicMonster> fleeing(&battle.monster(4, {8, 0, 0}));
     int ticks = 0;
     for (; !fleeing->Die(); ++ticks) frames(1, BTTree::TickInterval);
@@ -264,8 +264,8 @@ TEST_F(BattleTest, BehaviourTreesChaseAttackAndFlee) {
 /// The target may die and return to its pool while a behaviour tree still uses it.
 TEST_F(BattleTest, BehaviourTreesSurviveLosingTheirTarget) {
     const LogicHero& hero = battle.hero();
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"ai", "15"},
-                               {"moveDis", "1"}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"radius", 0.4}, {"speed", 2000}, {"ai", 15},
+                               {"moveDis", 1}});
     LogicMonster &pig = battle.monster(3, {8, 0, 0}), &bait = battle.monster(1, {40, 0, 0});
     pig.SetBTVariableValue("target", &bait);
     frames(20, 0.1f);
@@ -293,11 +293,11 @@ BTSelector
 
 TEST_F(BattleTest, GoblinsAlertEachOtherAndReturnHome) {
     LogicHero& hero = battle.hero(100000);
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "1"}, {"bullet", "[1]"},
-                                    {"attackDis", "2"}});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"},
-                               {"ai", "2"}, {"skills", "[1]"}});
+    battle.row<MonsterSkillConfig>({{"id", 1}, {"type", EMonsterSkillType::SkillNormal}, {"cd", 1}, {"bullet", "[1]"},
+                                    {"attackDis", 2}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Round}, {"damagemult", 1}, {"radius", 3}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"radius", 0.4}, {"speed", 2000}, {"atk", 9},
+                               {"ai", 2}, {"skills", "[1]"}});
     const LogicMonster &seer = battle.monster(3, {5, 0, 0}), &called = battle.monster(3, {10, 0, 0});
     const LogicMonster& far = battle.monster(3, {0, 0, 17});
     frames(60, 0.1f);
@@ -320,9 +320,9 @@ TEST_F(BattleTest, GoblinsAlertEachOtherAndReturnHome) {
 TEST_F(BattleTest, BossesAppearAndCastInPairs) {
     battle.hero();
     for (const char* id : {"1", "2", "3", "4", "5"})
-        battle.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"},
-                                        {"interval", "9"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"ai", "32"},
+        battle.row<MonsterSkillConfig>({{"id", id}, {"type", EMonsterSkillType::SkillNormal}, {"cd", 9}, {"time", 1},
+                                        {"interval", 9}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 3}, {"hp", 1000}, {"boss", 1}, {"ai", 32},
                                {"skills", "[1,2,3,4,5]"}});
     const LogicMonster& boss = battle.monster(3, {20, 0, 0});
     std::string casts;
@@ -339,7 +339,7 @@ TEST_F(BattleTest, BossesAppearAndCastInPairs) {
 /// The pet walks beside the hero, catches up, and is removed from the team when it dies.
 TEST_F(BattleTest, PetFollowsTheHero) {
     battle.unit(4, "LogicPet", "UnitRender", "Partner");
-    battle.row<PetConfig>({{"id", "1"}, {"modelId", "4"}, {"ai", "101"}});
+    battle.row<PetConfig>({{"id", 1}, {"modelId", 4}, {"ai", 101}});
     LogicHero& hero = battle.hero();
     UnitMgr& units = UnitMgr::GetInstance();
     EXPECT_EQ(units.AddPet(2), nullptr);
@@ -388,9 +388,9 @@ TEST_F(BattleTest, PetFollowsTheHero) {
 TEST_F(BattleTest, HiddenUnitsKeepTheirTree) {
     static const TreeDefinition tree(1020, "BTSelector \"root\"\n  CheckOwnUnit", {{"initPos", Vec3{3, 0, 4}}});
     battle.unit(4, "LogicPet", "UnitRender", "Partner");
-    battle.row<PetConfig>({{"id", "1"}, {"modelId", "4"}, {"ai", "1020"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1020"},
-                               {"moveDis", "2"}});
+    battle.row<PetConfig>({{"id", 1}, {"modelId", 4}, {"ai", 1020}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"radius", 0.4}, {"ai", 1020},
+                               {"moveDis", 2}});
     battle.hero();
     LogicUnit& pet = *UnitMgr::GetInstance().AddPet(1);
     pet.Hide();
@@ -476,9 +476,9 @@ BTSelector
       TestLeave
     MonsterSetPartnerLock: areaLen = 5.0)");
     battle.hero();
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.1"},
-                            {"propertyvalue", "1"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1005"}, {"boss", "1"},
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffHpHit}, {"time", 9}, {"interval", 0.1},
+                            {"propertyvalue", 1}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"radius", 0.4}, {"ai", 1005}, {"boss", 1},
                                {"propid", "[1]"}, {"propratio", "[100]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     problems.clear();
@@ -512,13 +512,13 @@ TEST_F(BattleTest, StunnedOrRootedMonstersStop) {
 BTSelector
   CheckOwnUnit
   MonsterRunaway: maxTime = 99.0)");
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "1"}});
-    battle.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffTwine)}, {"time", "1"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::Buff_MaBi}, {"time", 1}});
+    battle.row<BuffConfig>({{"id", 2}, {"type", EBuffType::BuffTwine}, {"time", 1}});
     for (const char* model : {"2", "3"})
         for (const int32_t buff : {1, 2}) {
             SCOPED_TRACE(std::string(model) + " " + std::to_string(buff));
-            battle.row<MonsterConfig>({{"id", model + std::to_string(buff)}, {"modelId", model}, {"hp", "1000"},
-                                       {"radius", "0.4"}, {"speed", "2000"}, {"dizzy", "1"}, {"ai", "1006"}});
+            battle.row<MonsterConfig>({{"id", model + std::to_string(buff)}, {"modelId", model}, {"hp", 1000},
+                                       {"radius", 0.4}, {"speed", 2000}, {"dizzy", 1}, {"ai", 1006}});
             LogicMonster& monster = battle.monster(std::stoi(model + std::to_string(buff)), {5, 0, 5});
             const auto distanceIn = [&](int steps) {
                 const Vec3 from = monster.Pos();
@@ -568,16 +568,16 @@ TEST_F(GameTest, SecondBattleIsLikeTheFirst) {
         restart();
         gameRandom().seed(1);
         BattleFixture battle(folder.string());
-        battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "2"}, {"time", "1"},
-                                        {"bullet", "[1]"}, {"attackDis", "2"}});
-        battle.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "300"}, {"radius", "0.4"}, {"speed", "2000"},
-                                   {"atk", "9"}, {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
-        battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
-        battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"},
-                                  {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}, {"modelId", "11"}});
-        battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "1"},
-                                         {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
-        battle.row<SkillConfig>({{"id", "1"}});
+        battle.row<MonsterSkillConfig>({{"id", 1}, {"type", EMonsterSkillType::SkillNormal}, {"cd", 2}, {"time", 1},
+                                        {"bullet", "[1]"}, {"attackDis", 2}});
+        battle.row<MonsterConfig>({{"id", 1}, {"modelId", 2}, {"hp", 300}, {"radius", 0.4}, {"speed", 2000},
+                                   {"atk", 9}, {"ai", 15}, {"skills", "[1]"}, {"moveDis", 1}});
+        battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Round}, {"damagemult", 1}, {"radius", 1}});
+        battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::BulletFeiJian}, {"damagemult", 1},
+                                  {"delay", 0.2}, {"radius", 3}, {"time", 5}, {"speed", 12}, {"modelId", 11}});
+        battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 1},
+                                         {"interval", 0.1}, {"radius", 8}, {"times", 5}, {"bullets", "[2]"}});
+        battle.row<SkillConfig>({{"id", 1}});
         LogicHero& hero = battle.hero(100000);
         hero.AddSkill(1);
         std::vector<float> state;

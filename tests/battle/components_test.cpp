@@ -192,9 +192,9 @@ TEST_F(BattleComponentsTest, DamageNumbersCanOutliveTheBattle) {
 }
 
 TEST_F(BattleComponentsTest, PreloadingFillsThePools) {
-    battle.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"effects", "[5]"}});
-    battle.row<MonsterConfig>({{"id", "7"}, {"modelId", "11"}, {"maxNum", "3"}, {"skills", "[1]"}});
+    battle.row<EffectConfig>({{"id", 5}, {"modelId", 10}});
+    battle.row<MonsterSkillConfig>({{"id", 1}, {"effects", "[5]"}});
+    battle.row<MonsterConfig>({{"id", 7}, {"modelId", 11}, {"maxNum", 3}, {"skills", "[1]"}});
     run(R"(heard = ""
         local function hear(args) heard = heard .. ("%.2f "):format(args[0]) end
         NotifyMgr.GetInstance:OnLuaMsg(GameEvent.MapPreProgress, hear, {})
@@ -221,8 +221,8 @@ TEST_F(BattleComponentsTest, PickupModelsAreReused) {
 /// The first unit that enters the circle uses it up. Only heroes get the buff.
 TEST_F(BattleComponentsTest, ScriptsCanPlaceBuffCircles) {
     battle.model(20, R"({"name": "circle", "components": [{"class": "PropItem"}]})");
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
-    battle.row<MapPropConfig>({{"id", "9"}, {"modelId", "20"}, {"pickedRange", "1"}, {"buffId", "1"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAttackMult}, {"time", 9}, {"propertyvalue", 0.5}});
+    battle.row<MapPropConfig>({{"id", 9}, {"modelId", 20}, {"pickedRange", 1}, {"buffId", 1}});
     LogicHero& hero = battle.hero();
     const std::string placeCircle =
         "local circle = Game.Map.MapLvQuanProp() circle:initData(9, 900001, {x = 5, y = 0, z = 0}, false)";

@@ -7,14 +7,14 @@ class DashTest : public BattleTest {
    protected:
     DashTest() {
         for (const char* school : {"2", "3", "4"})
-            battle.row<HeroConfig>({{"id", school}, {"modelId", "1"}, {"schtype", school}, {"dashSkill", "9"}});
-        battle.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}, {"cd", "3"}, {"time", "0.45"},
-                                         {"radius", "10"}, {"bullets", "[1]"}});
-        battle.row<SkillConfig>({{"id", "9"}});
-        battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "1"}, {"time", "5"},
-                                  {"speed", "1"}});
-        battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-        battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "1"}});
+            battle.row<HeroConfig>({{"id", school}, {"modelId", 1}, {"schtype", school}, {"dashSkill", 9}});
+        battle.row<PositiveSkillConfig>({{"id", 9}, {"type", EHeroSkillType::Dash}, {"cd", 3}, {"time", 0.45},
+                                         {"radius", 10}, {"bullets", "[1]"}});
+        battle.row<SkillConfig>({{"id", 9}});
+        battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::MoveLine}, {"damagemult", 1}, {"time", 5},
+                                  {"speed", 1}});
+        battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Round}, {"damagemult", 1}, {"radius", 3}});
+        battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAttackMult}, {"time", 1}, {"propertyvalue", 1}});
     }
     LogicHero& begin(int32_t school) {
         LogicHero& hero = battle.hero(1000, school);
@@ -51,10 +51,10 @@ TEST_F(DashTest, ChargesRecoverOneByOne) {
 }
 
 TEST_F(DashTest, SwordDashCutsCooldownsAndIceDashLeavesFrost) {
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
-    battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "10"}});
-    battle.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShuangHuaJing)}, {"time", "1"},
-                                     {"interval", "0.5"}, {"radius", "2"}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 10}});
+    battle.row<PositiveSkillConfig>({{"id", 2}, {"type", EHeroSkillType::HanYingBingXian}, {"cd", 10}});
+    battle.row<PositiveSkillConfig>({{"id", 3}, {"type", EHeroSkillType::ShuangHuaJing}, {"time", 1},
+                                     {"interval", 0.5}, {"radius", 2}});
     for (const char* id : {"1", "2"}) battle.row<SkillConfig>({{"id", id}});
     const auto dashed = [&](int32_t school, int steps) {
         LogicHero& hero = begin(school);
@@ -85,8 +85,8 @@ TEST_F(DashTest, ThunderDashHitsAlongItsPath) {
 
 /// A script starts a dash and ends it early.
 TEST_F(DashTest, InterruptedSwordDashKeepsItsBonus) {
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
-    battle.row<SkillConfig>({{"id", "1"}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 10}});
+    battle.row<SkillConfig>({{"id", 1}});
     LogicHero& hero = begin(2);
     hero.AddSkill(1);
     upgrade(9, {{ESkillAttrType::SwordSkillCd, -4}, {ESkillAttrType::SwordAttackUpBuff, 1}});

@@ -6,12 +6,12 @@ TEST_F(BattleTest, StarFormationHitsOncePerLine) {
     hero.SetPos({20, 0, 0});
     // In the centre, at a point of the star, and where two lines cross between them.
     const std::array monsters{&battle.monster(1, {20, 0, 0}), &battle.monster(1, {30, 0, 0}), &battle.monster(2, {25, 0, 0})};
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::ZhuMoJianZhen)}, {"damagemult", "1"}, {"w", "0.4"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::ZhuMoJianZhen)}, {"cd", "100"},
-                                     {"delay", "0.15"}, {"interval", "0.25"}, {"time", "1.15"}, {"radius", "10"},
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::ZhuMoJianZhen}, {"damagemult", 1}, {"w", 0.4}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Round}, {"damagemult", 1}, {"radius", 1}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::ZhuMoJianZhen}, {"cd", 100},
+                                     {"delay", 0.15}, {"interval", 0.25}, {"time", 1.15}, {"radius", 10},
                                      {"bullets", "[1,2]"}});
-    battle.row<SkillConfig>({{"id", "1"}});
+    battle.row<SkillConfig>({{"id", 1}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::LockMajor, 4}, {ESkillAttrType::PerCount, 2}, {ESkillAttrType::Boom, 1}});
     hero.mSkillCdTime = 0;
@@ -28,11 +28,11 @@ TEST_F(BattleTest, StarFormationHitsOncePerLine) {
 TEST_F(BattleTest, FormationsStartNearTheLastOne) {
     LogicHero& hero = battle.hero();
     const std::array monsters{&battle.monster(1, {6, 0, 0}), &battle.monster(1, {12, 0, 0})};
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::QianHuanJianZhen)}, {"damagemult", "1"},
-                              {"radius", "1"}});
-    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::QianHuanJianZheng)}, {"cd", "1"},
-                                     {"interval", "1"}, {"time", "0.1"}, {"targetradius", "6.5"}, {"bullets", "[1]"}});
-    battle.row<SkillConfig>({{"id", "1"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::QianHuanJianZhen}, {"damagemult", 1},
+                              {"radius", 1}});
+    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::QianHuanJianZheng}, {"cd", 1},
+                                     {"interval", 1}, {"time", 0.1}, {"targetradius", 6.5}, {"bullets", "[1]"}});
+    battle.row<SkillConfig>({{"id", 1}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::LockTarget, 1}});
     hero.mSkillCdTime = 0;

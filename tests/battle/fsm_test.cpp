@@ -171,7 +171,7 @@ TEST_F(FsmTest, WeaponsOverrideAnimations) {
 
 /// Dash animations move monsters. The hero's dash skill moves the hero itself.
 TEST_F(BattleTest, DashAnimationsMoveOnlyMonsters) {
-    battle.row<BuffConfig>({{"id", "10001"}, {"type", typeId(EBuffType::Dash)}, {"time", "0.3"}, {"speed", "5"}});
+    battle.row<BuffConfig>({{"id", 10001}, {"type", EBuffType::Dash}, {"time", 0.3}, {"speed", 5}});
     battle.hero();
     LogicMonster& monster = battle.monster(1, {5, 0, 0});
     for (LogicUnit* unit : {static_cast<LogicUnit*>(&monster), static_cast<LogicUnit*>(UnitMgr::GetInstance().mMajor.get())}) {

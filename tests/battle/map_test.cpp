@@ -10,24 +10,24 @@ class MapTest : public BattleTest {
    protected:
     MapTest() {
         battle.model(20, R"({"name": "heart", "components": [{"class": "PropAnimItem"}]})");
-        prop("1", PoolEnum::MapRecoverHpProp, {{"expNum", "200"}});
-        prop("2", PoolEnum::MapBuffProp, {{"buffId", "1"}, {"time", "0.95"}});
-        prop("3", PoolEnum::MapItemProp, {});
-        prop("4", PoolEnum::MapLunPanProp, {{"value", "[50,3,3]"}});
-        prop("5", PoolEnum::MapExpProp, {{"expNum", "3"}});
-        prop("6", PoolEnum::MapGoldProp, {{"expNum", "7"}});
-        prop("7", PoolEnum::MapCollectExpProp, {});
-        prop("8", PoolEnum::MapTaskProp, {{"effectId", "8"}});
-        battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"},
-                                {"propertyvalue", "0.5"}});
+        prop(1, PoolEnum::MapRecoverHpProp, {{"expNum", 200}});
+        prop(2, PoolEnum::MapBuffProp, {{"buffId", 1}, {"time", 0.95}});
+        prop(3, PoolEnum::MapItemProp, {});
+        prop(4, PoolEnum::MapLunPanProp, {{"value", "[50,3,3]"}});
+        prop(5, PoolEnum::MapExpProp, {{"expNum", 3}});
+        prop(6, PoolEnum::MapGoldProp, {{"expNum", 7}});
+        prop(7, PoolEnum::MapCollectExpProp, {});
+        prop(8, PoolEnum::MapTaskProp, {{"effectId", 8}});
+        battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAttackMult}, {"time", 9},
+                                {"propertyvalue", 0.5}});
         battle.unit(4, "LogicDiaoLuoMonster", "MonsterRender", "Monster");
         battle.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
-        battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}, {"propid", "[3,3]"}});
-        battle.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[1,2]"}});
+        battle.row<MonsterConfig>({{"id", 4}, {"modelId", 4}, {"hp", 1000}, {"radius", 0.4}, {"propid", "[3,3]"}});
+        battle.row<MonsterConfig>({{"id", 5}, {"modelId", 5}, {"hp", 1000}, {"skills", "[1,2]"}});
         battle.model(21, R"({"name": "circle", "components": [
             {"class": "EffectChildItem", "fields": {"loop": true, "mChildLst": ["a", "b"]}}],
             "children": [{"name": "a"}, {"name": "b"}]})");
-        battle.row<EffectConfig>({{"id", "8"}, {"modelId", "21"}});
+        battle.row<EffectConfig>({{"id", 8}, {"modelId", 21}});
     }
     MapEvent& event(const BattleFixture::Cells& cells) {
         battle.row<MapEventConfig>(cells);
@@ -37,13 +37,9 @@ class MapTest : public BattleTest {
     std::string monsterCounts(int steps) {
         return countPerFrame(steps, [&] { return units.mMonsterLst.size(); });
     }
-    void prop(const char* id, PoolEnum kind, std::initializer_list<std::pair<const char*, std::string>> more) {
-        const auto map = std::make_shared<ValueMap>(
-            ValueMap{{"id", id}, {"poolType", std::to_string(int(kind))}, {"modelId", "20"}, {"pickedRange", "3"}});
-        for (const auto& [column, cell] : more) (*map)[column] = cell;
-        MapPropConfig::GetInstance().InitData({map});
+    void prop(int32_t id, PoolEnum type, const BattleFixture::Cells& more) {
+        battle.row<MapPropConfig>({{"id", id}, {"poolType", type}, {"modelId", 20}, {"pickedRange", 3}}, more);
     }
-    ~MapTest() override { MapPropConfig::GetInstance().Clear(); }
     size_t pickups() const { return MapMgr::GetInstance().items().size(); }
     GameMgr& game = GameMgr::GetInstance();
     UnitMgr& units = UnitMgr::GetInstance();
@@ -68,7 +64,7 @@ TEST_F(MapTest, PickupsAreCollectedInRangeOrAutomatically) {
 TEST_F(MapTest, TimedGoalsAreRewarded) {
     const LogicHero& hero = battle.hero();
     units.mMajor->mData->SetHP(500);
-    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"},
+    battle.row<MapEventConfig>({{"id", 1}, {"type", EMapEventType::TimeKillEvent}, {"time", 10}, {"targets", "[2.9]"},
                                 {"rewards", R"([{"id":1}])"}, {"progressdesc", "{0:00} s, {1} of {2:0.0}"}});
     const MapEvent& event = *units.AddMapEvent(1);
     ++units.mSpawner.mKillCount;
@@ -83,8 +79,8 @@ TEST_F(MapTest, TimedGoalsAreRewarded) {
 
 TEST_F(MapTest, LootMonstersDropItemsAndTotemsSwitchSkills) {
     battle.hero();
-    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::DiaoLuoMonster)}, {"time", "1.05"},
-                                {"monsterid", "4"}, {"radius", "5"}});
+    battle.row<MapEventConfig>({{"id", 1}, {"type", EMapEventType::DiaoLuoMonster}, {"time", 1.05},
+                                {"monsterid", 4}, {"radius", 5}});
     const auto hit = [](int32_t damage) {
         UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     };
@@ -103,9 +99,9 @@ TEST_F(MapTest, LootMonstersDropItemsAndTotemsSwitchSkills) {
     EXPECT_TRUE(units.mMonsterLst.empty());
 
     for (const char* id : {"1", "2"})
-        battle.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillHeroBuff)}});
-    battle.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "1"}, {"monsterid", "5"},
-                                {"radius", "5"}});
+        battle.row<MonsterSkillConfig>({{"id", id}, {"type", EMonsterSkillType::SkillHeroBuff}});
+    battle.row<MapEventConfig>({{"id", 2}, {"type", EMapEventType::TuTeng}, {"time", 1}, {"monsterid", 5},
+                                {"radius", 5}});
     units.AddMapEvent(2);
     const LogicMonster& totem = *units.mMonsterLst[0];
     EXPECT_EQ(totem.mSkillLst[0].mSkillIndex, 0);
@@ -139,7 +135,7 @@ TEST_F(MapTest, MagnetsAttractPickups) {
 /// A dropped pickup flies in an arc to its position. Without a flight time it lies there at once.
 TEST_F(MapTest, DropsLandAtTheirPosition) {
     battle.model(22, R"({"name": "stone", "components": [{"class": "PropAnimItem", "fields": {"mMaxTime": 0}}]})");
-    prop("9", PoolEnum::MapGoldProp, {{"modelId", "22"}});
+    prop(9, PoolEnum::MapGoldProp, {{"modelId", 22}});
     MapMgr& map = MapMgr::GetInstance();
     for (const auto& [id, steps] : {std::pair(6, 11), std::pair(9, 0)}) {
         const auto& drop = dynamic_cast<MapProp&>(*map.addProps({30, 0, 20}, id, true));
@@ -223,8 +219,8 @@ TEST_F(MapTest, SceneMapSetsTheEntryPosition) {
 /// its pickup is collected.
 TEST_F(MapTest, EventsStartByTimeOrKills) {
     battle.hero();
-    for (const char* id : {"1", "2", "3"}) battle.row<MapEventConfig>({{"id", id}, {"type", "0"}, {"time", "9"}});
-    battle.row<MapConfig>({{"id", "1"}, {"events", "[1,2,9,3]"}, {"eventtime", "[0.25,-1,0.1]"}, {"eventkill", "[-1,5]"}});
+    for (const char* id : {"1", "2", "3"}) battle.row<MapEventConfig>({{"id", id}, {"type", 0}, {"time", 9}});
+    battle.row<MapConfig>({{"id", 1}, {"events", "[1,2,9,3]"}, {"eventtime", "[0.25,-1,0.1]"}, {"eventkill", "[-1,5]"}});
     units.mEventDataLst = readSchedule(*MapConfig::GetInstance().GetConfigItem(1));
     const auto running = [&] { return units.mEventLst.size(); };
     EXPECT_EQ(countPerFrame(5, running), "00011");  // event 9 has no row; it only delays the others by a frame
@@ -238,8 +234,8 @@ TEST_F(MapTest, EventsStartByTimeOrKills) {
     EXPECT_EQ(countPerFrame(1, running), "2");
     EXPECT_EQ(problems.back(), "there is no map event 9");
 
-    event({{"id", "4"}, {"type", typeId(EMapEventType::TaskEvent)}, {"time", "30"}, {"rewards", R"([{"id":8}])"},
-           {"subevent", "3"}});
+    event({{"id", 4}, {"type", EMapEventType::TaskEvent}, {"time", 30}, {"rewards", R"([{"id":8}])"},
+           {"subevent", 3}});
     frames(10, 0.1f);
     EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
@@ -248,11 +244,11 @@ TEST_F(MapTest, EventsStartByTimeOrKills) {
 /// starts none.
 TEST_F(MapTest, TaskPickupsOutliveTheirMarker) {
     LogicHero& hero = battle.hero();
-    battle.row<MapEventConfig>({{"id", "1"}, {"type", "0"}, {"time", "9"}});
-    battle.row<EffectConfig>({{"id", "9"}, {"modelId", "10"}});
-    for (const auto& [id, effect] : {std::pair("9", "9"), std::pair("10", "77")}) {
+    battle.row<MapEventConfig>({{"id", 1}, {"type", 0}, {"time", 9}});
+    battle.row<EffectConfig>({{"id", 9}, {"modelId", 10}});
+    for (const auto& [id, effect] : {std::pair(9, 9), std::pair(10, 77)}) {
         prop(id, PoolEnum::MapTaskProp, {{"effectId", effect}});
-        dynamic_cast<MapTaskProp&>(*MapMgr::GetInstance().addProps({30, 0, 0}, std::stoi(id), false)).InitTaskData(30, 1);
+        dynamic_cast<MapTaskProp&>(*MapMgr::GetInstance().addProps({30, 0, 0}, id, false)).InitTaskData(30, 1);
         hero.SetPos({});
         frames(10, 0.1f);
         hero.SetPos({30, 0, 0});
@@ -263,8 +259,8 @@ TEST_F(MapTest, TaskPickupsOutliveTheirMarker) {
 
 TEST_F(MapTest, CircleEventsNeedTheHeroInside) {
     LogicHero& hero = battle.hero();
-    MapEvent& talismans = event({{"id", "1"}, {"type", typeId(EMapEventType::FuTie)}, {"time", "20"}, {"targets", "[4]"},
-                                 {"propertyvalues", "[2]"}, {"effect", "8"}, {"rewards", R"([{"id":6}])"},
+    MapEvent& talismans = event({{"id", 1}, {"type", EMapEventType::FuTie}, {"time", 20}, {"targets", "[4]"},
+                                 {"propertyvalues", "[2]"}, {"effect", 8}, {"rewards", R"([{"id":6}])"},
                                  {"progressdesc", "{2} of {{0}}: {1}"}});
     const Vec3 middle = talismans.mEventPos;
     hero.SetPos(middle + Vec3{3, 0, 0});
@@ -282,7 +278,7 @@ TEST_F(MapTest, CircleEventsNeedTheHeroInside) {
     EXPECT_EQ(game.mMapEventLst[1], 1);
 
     // The event is lost if a monster enters its circle, even if the hero is inside.
-    battle.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"},
+    battle.row<MapEventConfig>({{"id", 2}, {"type", EMapEventType::LvQuan}, {"time", 9}, {"delay", 0.15},
                                 {"propertyvalues", "[2]"}});
     for (const bool isTaken : {false, true}) {
         units.AddMapEvent(2);
@@ -301,18 +297,18 @@ TEST_F(MapTest, MonstersSpawnInLinesAndRings) {
     wide.mReformDatas = {area};
     wide.entryPos = {50, 0, 50};
     MapMgr::GetInstance().applySceneMap(wide);
-    battle.row<MapConfig>({{"id", "1"}, {"w", "200"}, {"h", "60"}});
+    battle.row<MapConfig>({{"id", 1}, {"w", 200}, {"h", 60}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
 
-    event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"},
+    event({{"id", 1}, {"type", EMapEventType::LineMonsterEvent}, {"time", 0.35}, {"monsterid", 2}, {"radius", 10},
            {"propertyvalues", "[4,0.2,1.5]"}});
     EXPECT_EQ(monsterCounts(4), "551010");
-    event({{"id", "2"}, {"type", typeId(EMapEventType::RoundMonsterEvent)}, {"time", "1"}, {"monsterid", "2"}, {"radius", "8"},
+    event({{"id", 2}, {"type", EMapEventType::RoundMonsterEvent}, {"time", 1}, {"monsterid", 2}, {"radius", 8},
            {"propertyvalues", "[4,9]"}});
     EXPECT_EQ(monsterCounts(1), "14");
     EXPECT_EQ(units.mMonsterLst[10]->Pos(), (Vec3{50, 0.1f, 58}));
-    event({{"id", "3"}, {"type", typeId(EMapEventType::JingQueMiaoZhun)}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"},
-           {"count", "3"}, {"anglespeed", "90"}});
+    event({{"id", 3}, {"type", EMapEventType::JingQueMiaoZhun}, {"time", 0.25}, {"monsterid", 2}, {"radius", 5},
+           {"count", 3}, {"anglespeed", 90}});
     EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // moved away from the edge of the map
     EXPECT_EQ(joinValues(ScriptEngine().run(R"(local events = UnitMgr.GetInstance.mEventLst
         return events[0].mPerCount, events[0].mInterval, events[1].mMonsterLst.Count, events[1].mAngleSpeed)", "test.lua")),
@@ -323,9 +319,9 @@ TEST_F(MapTest, MonstersSpawnInLinesAndRings) {
 /// Scripts read the progress of events and the objects around a position, make new areas walkable, and end events.
 TEST_F(MapTest, ScriptsReadAndChangeAMap) {
     battle.hero();
-    event({{"id", "1"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9.5"}, {"targets", "[3.5]"},
+    event({{"id", 1}, {"type", EMapEventType::StandTimeEvent}, {"time", 9.5}, {"targets", "[3.5]"},
            {"rewards", R"([{"id":6}])"}});
-    event({{"id", "2"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "9"}, {"monsterid", "2"}});
+    event({{"id", 2}, {"type", EMapEventType::TimeMonster}, {"time", 9}, {"monsterid", 2}});
     SceneObject::create("grass").add<SceneGrass>();
     ScriptEngine script;
     const auto run = [&](const std::string& code) {
@@ -365,9 +361,9 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
 /// The remaining delay is shown in whole seconds, and an event keeps the position at which it started.
 TEST_F(MapTest, EventsKeepTheirPositionAndRoundTheirTime) {
     LogicHero& hero = battle.hero();
-    MapEvent& circle = event({{"id", "1"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"},
-                              {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
-    MapEvent& stands = event({{"id", "2"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9"}, {"targets", "[5]"}});
+    MapEvent& circle = event({{"id", 1}, {"type", EMapEventType::LvQuan}, {"time", 9}, {"delay", 0.15},
+                              {"propertyvalues", "[0.1]"}, {"radius", 0}, {"progressdesc", "{0} {1}"}});
+    MapEvent& stands = event({{"id", 2}, {"type", EMapEventType::StandTimeEvent}, {"time", 9}, {"targets", "[5]"}});
     const Vec3 began = stands.mEventPos;
     hero.SetPos({9, 0, 0});
     frames(3, 0.1f);
@@ -378,16 +374,16 @@ TEST_F(MapTest, EventsKeepTheirPositionAndRoundTheirTime) {
 
 TEST_F(MapTest, MonsterEventsHandleEdgeCases) {
     battle.hero();
-    event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"},
+    event({{"id", 1}, {"type", EMapEventType::LineMonsterEvent}, {"time", 0.15}, {"monsterid", 2}, {"radius", 5},
            {"propertyvalues", "[0,9,1]"}});
     EXPECT_EQ(monsterCounts(1), "1");  // only the one in the middle
-    event({{"id", "2"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "2"}});
-    event({{"id", "3"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "77"}});
+    event({{"id", 2}, {"type", EMapEventType::TimeMonster}, {"time", 0}, {"monsterid", 2}});
+    event({{"id", 3}, {"type", EMapEventType::TimeMonster}, {"time", 0}, {"monsterid", 77}});
     frames(1, 0.1f);
     EXPECT_EQ(game.mMapEventLst[2], 1);
     EXPECT_EQ(game.mMapEventLst[3], 0);  // monster 77 has no row, so the event could not be won
     const size_t before = units.mMonsterLst.size();
-    event({{"id", "4"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "0.15"}, {"monsterid", "2"}});
+    event({{"id", 4}, {"type", EMapEventType::TuTeng}, {"time", 0.15}, {"monsterid", 2}});
     frames(3, 0.1f);
     EXPECT_EQ(units.mMonsterLst.size(), before + 1);  // not a totem: remains after the event
 }

@@ -42,13 +42,13 @@ TEST_F(RunTest, EndsOnce) {
 
 /// The statistics of a skill list its upgrades, whether they were learned before or after the skill.
 TEST_F(RunTest, SkillStatisticsListUpgrades) {
-    battle.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"passive", "[20,21]"},
-                                     {"cd", "1"}});
-    battle.row<SkillConfig>({{"id", "10"}});
+    battle.row<PositiveSkillConfig>({{"id", 10}, {"type", EHeroSkillType::FeiJianShu}, {"passive", "[20,21]"},
+                                     {"cd", 1}});
+    battle.row<SkillConfig>({{"id", 10}});
     for (const char* id : {"20", "21", "22"}) {
-        battle.row<PassiveSkillConfig>({{"id", id}, {"type", typeId(EPassiveSkillType::PassiveCommon)},
+        battle.row<PassiveSkillConfig>({{"id", id}, {"type", EPassiveSkillType::PassiveCommon},
                                         {"posiveskills", "[10]"}});
-        battle.row<SkillConfig>({{"id", id}, {"passive", "1"}});
+        battle.row<SkillConfig>({{"id", id}, {"passive", 1}});
     }
     LogicHero& hero = battle.hero();
     for (const int32_t id : {20, 10, 21, 21, 22}) hero.AddSkill(id);
@@ -103,9 +103,9 @@ TEST_F(RunTest, ParalysisSurvivesAPause) {
 
 /// The boss appears, the poison closes in around the boss area, and killing the boss wins the run.
 TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
-    battle.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", "1"},
-                                    {"hurtRadio", "0.1"}});
-    battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"},
+    battle.row<MapPoisonousConfig>({{"id", 1}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", 1},
+                                    {"hurtRadio", 0.1}});
+    battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"},
                            {"poisonouses", "[1]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
@@ -130,7 +130,7 @@ TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
 
 /// The player leaves at the moment when the monsters are removed for a boss. No model may stay in the scene.
 TEST_F(RunTest, UnitsAreRemovedWithTheBattle) {
-    battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
+    battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     UnitMgr::GetInstance().mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
     battle.hero();
@@ -158,10 +158,10 @@ TEST_F(RunTest, LivingBossesComeFirst) {
 
 /// A boss outside of a boss fight stops the hero only while its death is shown. The monsters that it summoned die with it.
 TEST_F(RunTest, BossesCanSpawnOutsideOfBossFights) {
-    battle.row<MapConfig>({{"id", "1"}});
+    battle.row<MapConfig>({{"id", 1}});
     UnitMgr::GetInstance().mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(1));
     battle.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 4}, {"hp", 1000}, {"radius", 0.4}});
     LogicHero& hero = battle.hero();
     LogicMonster& boss = battle.monster(2, {5, 0, 5});
     LogicMonster& summoned = battle.monster(3, {5, 0, 8});
@@ -181,11 +181,11 @@ TEST_F(RunTest, BossesCanSpawnOutsideOfBossFights) {
 
 /// While a boss dies, the hero is invincible and stands still. Buffs with these effects keep their own time.
 TEST_F(RunTest, BuffsOutlastTheDeathOfABoss) {
-    battle.row<MapConfig>({{"id", "1"}});
+    battle.row<MapConfig>({{"id", 1}});
     UnitMgr::GetInstance().mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(1));
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffInvincible)}, {"time", "3"}});
-    battle.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffDizzy)}, {"time", "3"}});
-    battle.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::BuffInvincible)}, {"time", "0.25"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffInvincible}, {"time", 3}});
+    battle.row<BuffConfig>({{"id", 2}, {"type", EBuffType::BuffDizzy}, {"time", 3}});
+    battle.row<BuffConfig>({{"id", 3}, {"type", EBuffType::BuffInvincible}, {"time", 0.25}});
     LogicHero& hero = battle.hero();
     const auto invincibleAndStopped = [&] {
         frames(14, 0.1f);
@@ -209,8 +209,8 @@ TEST_F(RunTest, AddedBuffsUpdateTheDisplay) {
 /// A boss removes all other monsters, even a totem, which cannot be killed.
 TEST_F(RunTest, BossesAppearOnAnEmptyField) {
     battle.unit(4, "LogicTuTengMonster", "MonsterRender", "Monster");
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}});
-    battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 4}, {"hp", 1000}});
+    battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     UnitMgr::GetInstance().mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
     battle.hero();
@@ -297,7 +297,7 @@ TEST_F(RunTest, RevivalCallsOffTheEnd) {
 /// Skills in the other slots stay there, and a replaced skill keeps its statistics.
 TEST_F(RunTest, SkillsCanBeReplaced) {
     for (const char* id : {"10", "11", "12"}) {
-        battle.row<PositiveSkillConfig>({{"id", id}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+        battle.row<PositiveSkillConfig>({{"id", id}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 10}});
         battle.row<SkillConfig>({{"id", id}});
     }
     LogicHero& hero = battle.hero();
@@ -319,10 +319,10 @@ TEST_F(RunTest, SkillsCanBeReplaced) {
 /// Each listed id becomes a skill of its own, even if the hero already has it. The dash skill is not in the list of
 /// skills.
 TEST_F(RunTest, HeroStartsWithTheListedSkills) {
-    battle.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"dashSkill", "9"}});
-    battle.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}});
-    battle.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
-    battle.row<SkillConfig>({{"id", "10"}});
+    battle.row<HeroConfig>({{"id", 2}, {"modelId", 1}, {"dashSkill", 9}});
+    battle.row<PositiveSkillConfig>({{"id", 9}, {"type", EHeroSkillType::Dash}});
+    battle.row<PositiveSkillConfig>({{"id", 10}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 10}});
+    battle.row<SkillConfig>({{"id", 10}});
     HeroData owned;
     owned.mId = 2;
     owned.mSkillId = 10;
@@ -350,7 +350,7 @@ TEST_F(RunTest, HeroStartsWithTheListedSkills) {
 /// The spawner adds monsters up to `existmonsters`. It counts spawns and kills: monsters that are removed in another way are not
 /// replaced until the next kill. After a boss fight it starts again, regardless of the monsters that are left.
 TEST_F(RunTest, MonsterCountIsRefilled) {
-    battle.row<MapConfig>({{"id", "1"}, {"killcount", "[99]"}, {"existmonsters", "[3]"}, {"detectinterval", "[0.05]"},
+    battle.row<MapConfig>({{"id", 1}, {"killcount", "[99]"}, {"existmonsters", "[3]"}, {"detectinterval", "[0.05]"},
                            {"perBornCount", "[2]"}, {"normalcount", "[99]"}, {"normalmonsters", "[[1]]"}, {"bosscount", "[50]"},
                            {"bosspercount", "[1,1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
@@ -375,8 +375,8 @@ TEST_F(RunTest, MonsterCountIsRefilled) {
 
 /// The poison is updated after the monsters, so it does no damage in the frame in which the boss dies.
 TEST_F(RunTest, PoisonStopsWhenTheBossDies) {
-    battle.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[9]"}, {"radiuses", "[1]"}, {"interval", "0.1"},
-                                    {"hurtRadio", "0.1"}});
+    battle.row<MapPoisonousConfig>({{"id", 1}, {"times", "[9]"}, {"radiuses", "[1]"}, {"interval", 0.1},
+                                    {"hurtRadio", 0.1}});
     MonsterSpawner& spawner = UnitMgr::GetInstance().mSpawner;
     LogicHero& hero = battle.hero();
     LogicMonster& boss = battle.monster(2, {9, 0, 0});

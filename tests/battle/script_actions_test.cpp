@@ -14,8 +14,8 @@ TEST_F(BattleTest, ScriptsCanRegisterBattleCallbacks) {
            end}
            units:AddMonsterKillAction(killed))");  // before a hero exists
     LogicHero& hero = battle.hero();
-    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
-    battle.row<SkillConfig>({{"id", "7"}});
+    battle.row<PositiveSkillConfig>({{"id", 7}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 3}});
+    battle.row<SkillConfig>({{"id", 7}});
     run(R"(
         local function says(name, answer)
             return {mType = 1, HandleAction = function(self, ...)
@@ -103,7 +103,7 @@ TEST_F(BattleTest, ScriptsCanCreateMonsterData) {
 /// A pet keeps the attributes of a script only until it returns to its pool.
 TEST_F(BattleTest, ScriptsCanCreatePetData) {
     battle.unit(4, "LogicPet", "UnitRender", "Partner");
-    battle.row<PetConfig>({{"id", "1"}, {"modelId", "4"}});
+    battle.row<PetConfig>({{"id", 1}, {"modelId", 4}});
     battle.hero();
     EXPECT_EQ(joinValues(ScriptEngine().run(R"(
         local units, data = UnitMgr.GetInstance, UnitPetData()

@@ -14,12 +14,12 @@
 /// Uses the main classes of the battle as scripts do.
 TEST_F(BattleTest, ScriptsCanControlTheBattle) {
     battle.hero();
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
-    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"},
-                                    {"interval", "9"}});
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"speed", "2000"}, {"skills", "[1]"}});
-    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
-    battle.row<SkillConfig>({{"id", "7"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAttackMult}, {"time", 5}, {"propertyvalue", 0.5}});
+    battle.row<MonsterSkillConfig>({{"id", 1}, {"type", EMonsterSkillType::SkillNormal}, {"cd", 9}, {"time", 1},
+                                    {"interval", 9}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 3}, {"hp", 1000}, {"speed", 2000}, {"skills", "[1]"}});
+    battle.row<PositiveSkillConfig>({{"id", 7}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 3}});
+    battle.row<SkillConfig>({{"id", 7}});
     ScriptEngine script;
     const auto run = [&](const std::string& code) {
         return joinValues(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
@@ -45,7 +45,7 @@ TEST_F(BattleTest, ScriptsCanControlTheBattle) {
     EXPECT_EQ(run("monster:ExitBuff('BuffAttackMult') return monster:checkHaveBuff(1)"), "False;");
     EXPECT_EQ(run("hero:AddBuff(1) return hero:checkHaveBuffByType(EBuffType.BuffAttackMult)"), "True;");
     EXPECT_EQ(run("hero:ExitBuffByType(EBuffType.BuffAttackMult) return hero:checkHaveBuff(1)"), "False;");
-    battle.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
+    battle.row<EffectConfig>({{"id", 5}, {"modelId", 10}});
     EXPECT_EQ(run("hero:AddBuffEffect(5) hero:AddBuffEffect(5) local shown = hero.mBuffEffectDict[5] hero:RemoveBuffEffect(5) "
                   "return shown.mId, shown.mReferCount, shown.mEffect ~= nil, hero.mBuffEffectDict.Count"), "5;2;True;1;");
     EXPECT_EQ(run("return monster.mRender.mLv, monster.mRender.mSpeed"), "1;2;");
@@ -63,7 +63,7 @@ TEST_F(BattleTest, ScriptsCanControlTheBattle) {
 /// Scripts may replace objects that the battle uses in every frame but cannot remove them.
 TEST_F(BattleTest, ScriptsCannotRemoveRequiredObjects) {
     LogicHero& hero = battle.hero();
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAttackMult}, {"time", 5}, {"propertyvalue", 0.5}});
     hero.AddBuff(1);
     battle.monster(1, {5, 0, 0});
     ScriptEngine script;
@@ -89,12 +89,12 @@ TEST_F(BattleTest, ScriptsCannotRemoveRequiredObjects) {
 
 /// Sets every field to nil that scripts can reach. The battle goes on or logs what is missing.
 TEST_F(BattleTest, ScriptsCannotStopItWithNil) {
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "99"}, {"propertyvalue", "0.5"}});
-    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "99"}, {"targets", "[9]"}});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "9"}, {"damagemult", "0.1"}});
-    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::ZiWeiJianJue)}, {"cd", "0.1"},
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAttackMult}, {"time", 99}, {"propertyvalue", 0.5}});
+    battle.row<MapEventConfig>({{"id", 1}, {"type", EMapEventType::TimeKillEvent}, {"time", 99}, {"targets", "[9]"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Round}, {"radius", 9}, {"damagemult", 0.1}});
+    battle.row<PositiveSkillConfig>({{"id", 7}, {"type", EHeroSkillType::ZiWeiJianJue}, {"cd", 0.1},
                                      {"bullets", "[1]"}});
-    battle.row<SkillConfig>({{"id", "7"}});
+    battle.row<SkillConfig>({{"id", 7}});
     LogicHero& hero = battle.hero();
     hero.AddSkill(7);
     UnitMgr::GetInstance().AddMapEvent(1);
@@ -135,14 +135,14 @@ TEST_F(BattleTest, ScriptsCannotStopItWithNil) {
 
 /// Scripts may destroy objects that components remember. The sanitizers end the test if one of them is used afterwards.
 TEST_F(BattleTest, ScriptsCanDestroyWhatComponentsRemember) {
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffDizzy)}, {"time", "99"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffDizzy}, {"time", 99}});
     battle.model(20, R"({"name": "effect", "components": [{"class": "EffectItem", "fields": {"loop": true}}],
         "children": [{"name": "flash", "components": [{"class": "Effect"}]}]})");
     battle.model(21, R"({"name": "model", "components": [{"class": "LogicRvoMonster", "fields": {"mRender": ""}},
         {"class": "MonsterRender", "fields": {"mAnimator": ""}},
         {"class": "Animator", "fields": {"motions": "motions/monster.json"}}],
         "children": [{"name": "figure", "components": [{"class": "BoxFigure"}]}, {"name": "stars"}]})");
-    battle.row<MonsterConfig>({{"id", "9"}, {"modelId", "21"}, {"hp", "1000"}, {"dizzy", "1"}, {"ai", "52"}});
+    battle.row<MonsterConfig>({{"id", 9}, {"modelId", 21}, {"hp", 1000}, {"dizzy", 1}, {"ai", 52}});
     battle.hero();
     ScriptEngine script;
     script.run(R"(
@@ -196,14 +196,14 @@ TEST_F(BattleTest, ScriptsCanRaiseTheCamera) {
 TEST_F(BattleTest, ScriptsCanFireBulletsAndCastSkills) {
     LogicHero& hero = battle.hero();
     const LogicMonster& monster = battle.monster(1, {3, 0, 0});
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.5"}});
-    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}, {"speed", "1"},
-                              {"time", "9"}, {"damagemult", "1"}});
-    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "9"}, {"times", "1"},
-                                     {"interval", "0.1"}, {"bullets", "[2]"}});
-    battle.row<PassiveSkillConfig>({{"id", "8"}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"attrtype", "[3]"},
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Round}, {"radius", 1}, {"damagemult", 0.5}});
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::MoveLine}, {"modelId", 11}, {"speed", 1},
+                              {"time", 9}, {"damagemult", 1}});
+    battle.row<PositiveSkillConfig>({{"id", 7}, {"type", EHeroSkillType::FeiJianShu}, {"cd", 9}, {"times", 1},
+                                     {"interval", 0.1}, {"bullets", "[2]"}});
+    battle.row<PassiveSkillConfig>({{"id", 8}, {"type", EPassiveSkillType::PassiveCommon}, {"attrtype", "[3]"},
                                     {"attrvalue", "[2]"}});
-    battle.row<SkillConfig>({{"id", "7"}});
+    battle.row<SkillConfig>({{"id", 7}});
     hero.AddSkill(7);
     ScriptEngine script;
     const auto run = [&](const std::string& code) {
@@ -247,7 +247,7 @@ static std::string usesFields(const std::string& name) {
 TEST_F(BattleTest, ScriptsCanAccessEverySkillField) {
     LogicHero& hero = battle.hero();
     hero.mSkillCdTime = 1000;
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Round}, {"radius", 1}});
     ScriptEngine script;
     const auto look = [&](const Object& object, const std::string& place) {
         const Class* const type = dynamicClassOf(object);
@@ -261,7 +261,7 @@ TEST_F(BattleTest, ScriptsCanAccessEverySkillField) {
     };
     for (const auto& [number, kind] : TypeRegistry<PositiveSkillData>::all()) {
         const std::string id = std::to_string(number + 1000);
-        battle.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"},
+        battle.row<PositiveSkillConfig>({{"id", id}, {"type", number}, {"times", 1}, {"time", 1},
                                          {"bullets", "[1,1,1,1]"}});
         battle.row<SkillConfig>({{"id", id}});
         hero.AddSkill(number + 1000);
@@ -273,9 +273,9 @@ TEST_F(BattleTest, ScriptsCanAccessEverySkillField) {
     }
     for (const auto& [number, kind] : TypeRegistry<MonsterSkillBase>::all()) {
         const std::string id = std::to_string(number + 1000);
-        battle.row<MonsterSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"},
+        battle.row<MonsterSkillConfig>({{"id", id}, {"type", number}, {"times", 1}, {"time", 1},
                                         {"bullet", "[1,1,1,1]"}});
-        battle.row<MonsterConfig>({{"id", id}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[" + id + "]"}});
+        battle.row<MonsterConfig>({{"id", id}, {"modelId", 3}, {"hp", 1000}, {"skills", "[" + id + "]"}});
         LogicMonster& monster = battle.monster(number + 1000, {6, 0, 0});
         look(monster.mSkillDataLst[0], "mMonsterLst[0]:GetSkillByIndex(0)");
         script.run("UnitMgr.GetInstance.mMonsterLst[0]:GetSkillByIndex(0):CreateSkill():playOverAction()", "cast.lua");
@@ -288,13 +288,13 @@ TEST_F(BattleTest, ScriptsCanAccessEverySkillField) {
 TEST_F(BattleTest, ScriptsCanFireEveryBullet) {
     battle.hero();
     battle.monster(1, {1, 0, 0});
-    battle.row<BulletConfig>({{"id", "9999"}, {"type", typeId(EBulletType::Round)}});
+    battle.row<BulletConfig>({{"id", 9999}, {"type", EBulletType::Round}});
     ScriptEngine script;
     for (const auto& [type, kind] : TypeRegistry<IBulletBase>::all()) {
         SCOPED_TRACE(kind.name);
-        battle.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"},
-                                  {"effectId", "0"}, {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"},
-                                  {"damagemult", "0.1"}, {"triggerbullet", "9999"}});
+        battle.row<BulletConfig>({{"id", type + 1}, {"type", type}, {"modelId", 11},
+                                  {"effectId", 0}, {"time", 0.3}, {"interval", 0.1}, {"speed", 5}, {"radius", 1},
+                                  {"damagemult", 0.1}, {"triggerbullet", 9999}});
         script.run(R"(local bullets, row = BulletMgr.GetInstance, BulletConfig.GetInstance:GetConfigItem(...)
             local here, there, hero = {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}, UnitMgr.GetInstance.Major
             for camp = 1, 2 do
@@ -330,8 +330,8 @@ TEST_F(BattleTest, ScriptsCanAddEveryBuff) {
     ScriptEngine script;
     for (const auto& [type, kind] : TypeRegistry<BuffBase>::all()) {
         SCOPED_TRACE(kind.name);
-        battle.row<BuffConfig>({{"id", std::to_string(type)}, {"type", std::to_string(type)}, {"time", "9"}, {"interval", "0.1"},
-                                {"propertyvalue", "0.1"}});
+        battle.row<BuffConfig>({{"id", type}, {"type", type}, {"time", 9}, {"interval", 0.1},
+                                {"propertyvalue", 0.1}});
         const PooledRef<BuffBase> buff = hero.AddBuff(type);
         script.run(usesFields(kind.name) + "thing:applyBuff()", "fields.lua", {buff.get()});
         frames(2, 0.1f);
@@ -346,7 +346,7 @@ TEST_F(BattleTest, ScriptsCanAddEveryBuff) {
 /// Calls the methods that skills use to configure a bullet after firing it.
 TEST_F(BattleTest, ScriptsCanConfigureFiredBullets) {
     battle.hero();
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::Buff_MaBi}, {"time", 9}});
     struct {
         const char *type, *arguments, *seen, *value;
     } const cases[] = {
@@ -381,9 +381,9 @@ TEST_F(BattleTest, ScriptsCanConfigureFiredBullets) {
         {"class": "Animator", "fields": {"motions": "motions/monster.json"}}]})");
     ScriptEngine script;
     for (int32_t id = 0; const auto& [type, arguments, seen, value] : cases) {
-        battle.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"modelId", "20"}, {"damagemult", "0.5"},
-                                  {"triggerbullet", "1"}, {"time", "1"}, {"speed", "1"}, {"radius", "2"}, {"radius2", "1"},
-                                  {"ownerbuff", "7"}});
+        battle.row<BulletConfig>({{"id", ++id}, {"type", type}, {"modelId", 20}, {"damagemult", 0.5},
+                                  {"triggerbullet", 1}, {"time", 1}, {"speed", 1}, {"radius", 2}, {"radius2", 1},
+                                  {"ownerbuff", 7}});
         const std::string code = R"(
             local row, hero = BulletConfig.GetInstance:GetConfigItem(...), UnitMgr.GetInstance.Major
             local here, direction = {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}
@@ -436,9 +436,9 @@ TEST_F(BattleTest, ScriptsCanUsePassiveSkills) {
         {"106", "[1]", "units.mEventActionLst[0]", "it:HandleEventBegin() return hero.BuffLst.Count", "1;"},
         {"47", "[0.5]", "hero:GetOnceChangeAction(47)", "return it.mOldChange, it.mType", "0.5;47;"},
     };
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"pot", "1"}, {"elite", "1"}});
-    battle.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
-    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"pot", 1}, {"elite", 1}});
+    battle.row<SkillConfig>({{"id", 50}, {"passive", 1}, {"skillpool", 1}});
+    battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffAttackMult}, {"time", 9}});
     ScriptEngine script;
     for (int32_t id = 100; const auto& [type, values, action, code, expected] : cases) {
         battle.hero();
@@ -453,7 +453,7 @@ TEST_F(BattleTest, ScriptsCanUsePassiveSkills) {
 TEST_F(BattleTest, ScriptsCanFireTheirOwnBulletRows) {
     battle.hero();
     const std::array monsters{&battle.monster(2, {5, 0, 0}), &battle.monster(2, {0, 0, 0.5f})};
-    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.1"}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::Round}, {"radius", 1}, {"damagemult", 0.1}});
     frames(1);
     struct {
         const char* row;
@@ -480,7 +480,7 @@ TEST_F(BattleTest, ScriptsCanFireTheirOwnBulletRows) {
 
 TEST_F(BattleTest, ScriptsCanUseBehaviourTreeVariables) {
     battle.hero();
-    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "15"}});
+    battle.row<MonsterConfig>({{"id", 3}, {"modelId", 2}, {"hp", 1000}, {"radius", 0.4}, {"ai", 15}});
     battle.monster(3, {1, 0, 0});
     ScriptEngine script;
     const auto answer = script.run(R"(local monster = UnitMgr.GetInstance.mMonsterLst[0]
@@ -493,7 +493,7 @@ TEST_F(BattleTest, ScriptsCanUseBehaviourTreeVariables) {
 }
 
 TEST_F(BattleTest, ScriptsReceiveMapEvents) {
-    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "9"}, {"targets", "[0]"}});
+    battle.row<MapEventConfig>({{"id", 1}, {"type", EMapEventType::TimeKillEvent}, {"time", 9}, {"targets", "[0]"}});
     ScriptEngine script;
     script.run(R"(heard = ""
         UnitMgr.GetInstance:AddMapEventAction{
