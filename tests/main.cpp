@@ -15,6 +15,8 @@
 // Keeps graphics drivers loaded until the leak check: without the driver, memory that it holds on purpose would count
 // as leaked.
 extern "C" int dlclose(void*) { return 0; }
+// Undefined behaviour ends the program with SIGABRT, which prints the captured output. By default it would be lost.
+extern "C" const char* __ubsan_default_options() { return "abort_on_error=1"; }
 #endif
 
 namespace {
