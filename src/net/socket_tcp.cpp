@@ -9,6 +9,9 @@ using Tcp::TcpState;
 
 static constexpr float HeartbeatInterval = 2, ReConnectInterval = 1;  // seconds
 static constexpr int MaxUnansweredHeartbeats = 3, MaxReConnects = 3;
+// In real time, unlike the intervals above: with `--speed` a session's seconds can be milliseconds, and a server on a busy
+// machine needs more to reply.
+static constexpr std::chrono::seconds MinReplyTime{4};
 
 static Tcp::Endpoint parseServer(const Args& args) {
     const auto text = [&](size_t i) { return i < args.size() ? toText(args[i]) : std::string(); };
@@ -136,7 +139,7 @@ void SocketTcp::handleEvent() {
         std::lock_guard hold(mLock);
         if (mEventStates.empty()) return;
         event = mEventStates.front();
-        // A logout message from the server must be handled first: after it there is no reconnection.
+        // `sLogout` must be handled first: after it there is no reconnection.
         if (event == TcpState::CLOSED && mReceiveLst.contains(static_cast<uint16_t>(messageID::Slogout))) return;
         mEventStates.pop_front();
     }
@@ -144,8 +147,8 @@ void SocketTcp::handleEvent() {
     if (event == TcpState::CONNECTED) NotifyMgr::GetInstance().SendMsg(GameEvent::NetConnect);
 }
 
-/// Reconnects after a lost connection: the first time at once, later after `ReConnectInterval`. After `MaxReConnects`
-/// attempts in one session it raises `NetClosed` and waits for `HandleReConnect`.
+/// Reconnects after a lost connection: the first time at once, later after `ReConnectInterval`. `MaxReConnects` is for the
+/// whole session: after the next loss it raises `NetClosed` and waits for `HandleReConnect`.
 void SocketTcp::updateReconnect(float dt) {
     if (!mInClosed || mDestroyed) return;
     mReConnectTime += dt;
@@ -170,11 +173,13 @@ void SocketTcp::updateHeartbeat(float dt) {
     if (time < HeartbeatInterval) return;
     time = 0;
     if (mReceiveLst.isFull()) return;  // replies are not read until the queue has space
+    const auto now = std::chrono::steady_clock::now();
     if (netHeartNum >= MaxUnansweredHeartbeats) {
+        if (now - mFirstUnanswered < MinReplyTime) return;
         Log::w("no reply to heartbeats: closing the connection");
         return Close();
     }
-    ++netHeartNum;
+    if (++netHeartNum == 1) mFirstUnanswered = now;
     SendMsg(static_cast<uint16_t>(messageID::Cheart), {});
 }
 

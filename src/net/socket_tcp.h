@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <chrono>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -55,6 +56,7 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
     std::shared_ptr<Tcp::TcpClient> mSocket;
     ReceiveQueue mReceiveLst;
     std::atomic<int> netHeartNum = 0;  // number of unanswered heartbeats
+    std::chrono::steady_clock::time_point mFirstUnanswered;  // when the first of them was sent
     int64_t mHeartbeatsSent = 0, mHeartbeatsAnswered = 0;  // in the whole session; answered: the reply was delivered
 
     mutable std::mutex mLock;  // protects the next three members, so that state and events stay consistent
@@ -64,7 +66,7 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
 
     float time = 0;            // seconds since the last heartbeat
     float mReConnectTime = 0;  // seconds since the connection was lost
-    int mReConnectTimes = 0;   // number of automatic reconnections so far
+    int mReConnectTimes = 0;   // automatic reconnections since the last `HandleReConnect`, also successful ones
     bool mInClosed = false;    // the connection was lost and `updateReconnect` has not reacted yet
     bool mHasGivenUp = false;
     bool mDestroyed = false;

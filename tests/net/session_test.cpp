@@ -14,7 +14,7 @@ PacketBlock read(PacketReader& reader, std::string_view bytes) {
 }
 }  // namespace
 
-TEST(Frame, RoundTripsExactly) {
+TEST(Packet, RoundTripsExactly) {
     EXPECT_EQ(makePacket(1005, ""), heartbeat);
     EXPECT_EQ(makePacket(0, "\x0A\x03" "abc"), std::string("\0\0\0\0\0\x05\x0A\x03" "abc", 11));
 
@@ -88,27 +88,28 @@ TEST_F(SessionTest, DeliversOneMessagePerFrame) {
 
 TEST_F(SessionTest, SendsHeartbeatsAndClosesWithoutReplies) {
     connect();
-    for (int mark = 1; mark <= 3; ++mark) {
-        ASSERT_TRUE(waitUntil([&] { return server.hasData(0); }));
-        ASSERT_EQ(server.read(6), heartbeat) << mark;
-    }
+    const auto readHeartbeats = [&](int count) {
+        for (int i = 1; i <= count; ++i) {
+            ASSERT_TRUE(waitUntil([&] { return server.hasData(0); }));
+            ASSERT_EQ(server.read(6), heartbeat) << i;
+        }
+    };
+    readHeartbeats(3);
     bool answered = false;
     router().OnMsg(messageID::Sheart, [&](const std::string&) { answered = true; }, nullptr);
+    const auto replyTime = std::chrono::steady_clock::now();
     server.send(makePacket(1006, ""));
     ASSERT_TRUE(waitUntil([&] { return answered; }));
-    for (int mark = 1; mark <= 3; ++mark) {
-        ASSERT_TRUE(waitUntil([&] { return server.hasData(0); }));
-        ASSERT_EQ(server.read(6), heartbeat) << "after the reply " << mark;
-    }
+    readHeartbeats(3);
     const int before = frameCount;
     ASSERT_TRUE(waitUntil([&] { return server.hasData(0); }));
     EXPECT_EQ(server.read(6), "");
     EXPECT_GE(frameCount - before, 95);  // two seconds of the session's time
+    EXPECT_GE(std::chrono::steady_clock::now() - replyTime, std::chrono::seconds(4)) << "a busy server needs time to reply";
     ASSERT_TRUE(waitUntil(GameEvent::NetReConnect));
     server.accept();
     ASSERT_TRUE(waitUntil(GameEvent::NetConnect, 2));
-    ASSERT_TRUE(waitUntil([&] { return server.hasData(0); }));
-    EXPECT_EQ(server.read(6), heartbeat);  // the new connection starts with no missed heartbeats
+    readHeartbeats(1);  // the new connection starts with no missed heartbeats
     EXPECT_THAT(events, testing::ElementsAre(GameEvent::NetConnect, GameEvent::NetReConnect, GameEvent::NetConnect));
 }
 
@@ -155,8 +156,7 @@ TEST_F(SessionTest, ReconnectsThreeTimes) {
     const std::function<void()> losses[] = {
         [&] { server.disconnect(); },
         [&] { server.reset(); },
-        // Invalid length.
-        [&] { server.send(makePacket(1004, "last words") + std::string("\x03\xEC\xFF\xFF\xFF\xFF", 6)); },
+        [&] { server.send(makePacket(1004, "last words") + std::string("\x03\xEC\xFF\xFF\xFF\xFF", 6)); },  // invalid length
     };
     std::string received;
     router().OnMsg(messageID::Splayer, [&](const std::string& body) { received += body; }, nullptr);
@@ -226,7 +226,8 @@ TEST_F(SessionTest, AClosedSessionStaysClosed) {
 }
 
 TEST_F(SessionTest, RejectsInvalidAddresses) {
-    const Args wrong[] = {{}, {1}, {1, "somewhere"}, {"1", server.url()}, {1, "tcp://host"}, {0, "host", "12x"}, {0, "host", "70000"}, {0, "", 1}};
+    const Args wrong[] = {{}, {1}, {1, "somewhere"}, {"1", server.url()}, {1, "tcp://host"},
+                          {0, "host", "12x"}, {0, "host", "70000"}, {0, "", 1}};
     for (const Args& args : wrong) EXPECT_ANY_THROW(router().CreateSocket(SocketType::TCP, args));
     connect();
 }
