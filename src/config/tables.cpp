@@ -95,8 +95,8 @@ static void defineClass(Class& type, const char* name, const std::type_info& id,
     type.name = name;
     type.type = id;
     type.base = &base;
+    type.make = make;
     registerBinding(type);
-    type.make = make;  // cleared by `registerBinding` as for all singletons, but a second instance of a table is harmless
 }
 static void defineRow(Class& type, const char* name, const std::type_info& id, std::span<const Column> columns,
                       std::unique_ptr<Object> (*make)()) {
@@ -105,9 +105,10 @@ static void defineRow(Class& type, const char* name, const std::type_info& id, s
     defineClass(type, name, id, classOf<ConfigItem>(), make);
 }
 static void defineTable(Class& type, const char* name, const std::type_info& id, ConfigBase& (*instance)(),
-                        std::unique_ptr<Object> (*make)()) {
+                        std::shared_ptr<Object> (*construct)()) {
     type.members.emplace_back("GetInstance", property(instance));
-    defineClass(type, name, id, classOf<ConfigBase>(), make);
+    type.members.emplace_back("new", construct);  // scripts may create tables of their own, unlike other singletons
+    defineClass(type, name, id, classOf<ConfigBase>(), nullptr);
 }
 [[maybe_unused]] static const bool registered = [] {
 #define TABLE(Table, Row)                                                                          \
@@ -115,7 +116,7 @@ static void defineTable(Class& type, const char* name, const std::type_info& id,
               []() -> std::unique_ptr<Object> { return std::unique_ptr<Object>(new Row); });       \
     defineTable(classOf<Table>(), #Table, typeid(Table),                                           \
                 []() -> ConfigBase& { return Table::GetInstance(); },                              \
-                []() -> std::unique_ptr<Object> { return std::unique_ptr<Object>(new Table); });
+                []() -> std::shared_ptr<Object> { return std::unique_ptr<Object>(new Table); });
     CONFIG_TABLES(TABLE)
     return true;
 }();
