@@ -13,7 +13,7 @@
 #include "net/router.h"
 #include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "services/login_services.h"
+#include "services/sign_in_services.h"
 
 SignInScene::SignInScene()
     : mServerUrl(BuildSettings::get().text("gameUrl")),

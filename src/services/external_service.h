@@ -43,7 +43,7 @@ Service& service(const std::string& name);
 /// is cancelled.
 class FakeService : public Service {
    public:
-    std::vector<std::string> requests;             ///< command and arguments: "login public_profile email"
+    std::vector<std::string> requests;             ///< command and arguments: "signIn public_profile email"
     std::map<std::string, ServiceResult> results;  ///< by command
     std::map<std::string, bool> states;
     bool hasState(const std::string& state) const override;

@@ -7,7 +7,7 @@
 #include "services/ads_mgr.h"
 #include "services/appflyer_mgr.h"
 #include "services/firebase_mgr.h"
-#include "services/login_services.h"
+#include "services/sign_in_services.h"
 #include "services/web_view_mgr.h"
 
 using testing::ElementsAre;
@@ -27,7 +27,7 @@ class ServicesTest : public GameTest {
     }
     ~ServicesTest() override {
         for (const char* key : Keys) BuildSettings::get().set(key, "");
-        SceneMgr::callbacks() = mParts;
+        SceneMgr::callbacks() = mSceneCallbacks;
         resetServices();
         for (const std::string& line : lines) EXPECT_THAT(line, testing::Not(testing::ContainsRegex("secret|4711|Ann Lee")));
     }
@@ -35,7 +35,7 @@ class ServicesTest : public GameTest {
     std::vector<std::string> raised, lines;
 
    private:
-    const SceneMgr::Callbacks mParts = SceneMgr::callbacks();
+    const SceneMgr::Callbacks mSceneCallbacks = SceneMgr::callbacks();
     LogListener mLines{[this](LogLevel, std::string_view line) { lines.emplace_back(line); }};
 };
 
@@ -83,14 +83,16 @@ TEST_F(ServicesTest, AnalyticsEventsReachTheServices) {
     for (const GameEvent event : {GameEvent::SendAppflyerPointEvent, GameEvent::SendBuringPointEvent})
         for (const Args& report : {Args{}, Args{"login"}, Args{"login", "way"}, Args{"buy", "item", int32_t{5}, "more"}})
             NotifyMgr::GetInstance().SendMsg(event, report);
-    EXPECT_THAT(fakeService("attribution").requests, ElementsAre("start secret", "report login", "report login", "report buy item 5"));
+    EXPECT_THAT(fakeService("attribution").requests,
+                ElementsAre("start secret", "report login", "report login", "report buy item 5"));
     EXPECT_THAT(fakeService("firebase").requests, ElementsAre("start", "report login", "report login", "report buy item 5"));
 }
 
 TEST_F(ServicesTest, ExternalAccountSignsIn) {
-    fakeService("google").results["signIn"] = fakeService("facebook").results["login"] = {
+    fakeService("google").results["signIn"] = fakeService("facebook").results["signIn"] = {
         ServiceResult::Done, "", {{"id", "4711"}, {"name", "Ann Lee"}, {"token", "secret"}}};
-    fakeService("facebook").results["start"] = fakeService("firebase").results["start"] = fakeService("firebase").results["signIn"] = {};
+    fakeService("facebook").results["start"] = {};
+    for (const char* command : {"start", "signIn"}) fakeService("firebase").results[command] = {};
     Firebase::FirebaseMgr::GetInstance().initData();
     frames(1);
     Google::GoogleLoginMgr::GetInstance().SignIn();
@@ -101,7 +103,7 @@ TEST_F(ServicesTest, ExternalAccountSignsIn) {
 
     raised.clear();
     fakeService("google").results["signIn"] = {ServiceResult::Failed, "no network", {}};
-    fakeService("facebook").results["login"] = {ServiceResult::Cancelled, "", {}};
+    fakeService("facebook").results["signIn"] = {ServiceResult::Cancelled, "", {}};
     Google::GoogleLoginMgr::GetInstance().SignIn();
     Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
     frames(3);

@@ -1,4 +1,4 @@
-#include "services/login_services.h"
+#include "services/sign_in_services.h"
 
 #include <sstream>
 
@@ -37,7 +37,7 @@ void Facebook::FacebookLoginMgr::InitializeFacebook() {
 
 void Facebook::FacebookLoginMgr::FacebookLogin() {
     service("facebook").request("activate");
-    service("facebook").request("login", {"public_profile", "email"}, [](const ServiceResult& result) {
+    service("facebook").request("signIn", {"public_profile", "email"}, [](const ServiceResult& result) {
         if (result.kind == ServiceResult::Failed) return Log::e("Error: ", result.error);
         if (result.kind == ServiceResult::Cancelled) return Log::d("User cancelled login");
         Log::d("aToken.UserId: ", masked(result.value("id")));
