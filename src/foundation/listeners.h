@@ -30,8 +30,8 @@ class Receiver {
     bool mIsObject = false;
 };
 
-/// The listeners of one event or message, called in reverse order of registration. A listener may add and remove
-/// listeners during a call: an added one is first called in the next call, a removed one is not called any more.
+/// The listeners of a game event or server message, called in reverse order of registration. UI elements use `HandlerList`.
+/// A listener may add and remove others during a call: an added one is first called in the next call, a removed one never.
 template <class... A>
 class Listeners {
    public:

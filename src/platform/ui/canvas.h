@@ -9,7 +9,7 @@
 
 // The visible components and controls of 2D scene objects.
 
-/// A list of callbacks, called in the order in which they were added.
+/// The callbacks of a 2D scene object's control, called in the order in which they were added. UI elements use `HandlerList`.
 template <class... A>
 class Signal : public Object {
    public:

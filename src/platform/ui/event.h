@@ -32,8 +32,8 @@ class Event : public Object {
     bool claimTouch();
 };
 
-/// The handlers of one event type of one object, called in the order in which they were added. The capitalised
-/// functions are those for scripts (`UI.Listener`).
+/// The handlers of one event of a UI element, called in the order in which they were added. 2D scene objects use `Signal`.
+/// The capitalised functions are those for scripts (`UI.Listener`).
 class HandlerList : public Object {
    public:
     using Handler = std::function<void(Event&)>;
