@@ -3,7 +3,7 @@
 
 namespace server {
 
-/// Exchanges the items that a character wishes for against a reward. The character has no task (id 0) until the next day.
+/// Exchanges the items that a character wants for a reward. The character has no task (id 0) until the next day.
 static void finishTask(AccountContext& context, const msg::cNpcFinishTask& request, msg::sNpcFinishTask& reply) {
     msg::pNpc& npc = requireRecord(context.account.mutable_npcs()->mutable_npcs(), &msg::pNpc::id, request.id());
     const auto task = context.tables.npcTasks.GetConfigItem(npc.taskid());

@@ -1,4 +1,4 @@
--- Daily tasks, one-time tasks, missions for heroes, and wishes of characters. Each row has a function `detail`, which
+-- Daily tasks, one-time tasks, missions for heroes, and tasks of characters. Each row has a function `detail`, which
 -- returns its detail for Page:showDetail.
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -127,23 +127,23 @@ local function chat(row)
 end
 
 function Tasks.characterRow(npc)
-    local row, wish = npc.mCfg, NpcTaskConfig.GetInstance:GetConfigItem(npc.mTaskID)
+    local row, task = npc.mCfg, NpcTaskConfig.GetInstance:GetConfigItem(npc.mTaskID)
     if not row then return end
-    local item = {icon = Items.iconById(row.icon), quality = wish and 1 or 0}
-    local wanted = wish and Price.fromCell(wish.finishCondition_c)
+    local item = {icon = Items.iconById(row.icon), quality = task and 1 or 0}
+    local wanted = task and Price.fromCell(task.finishCondition_c)
     return {
         key = npc.mId, item = item, name = Text.byId(row.name), needs = wanted,
-        text = wish and Text.byId(wish.title) or Text.get("no_wish"),
-        action = wish and {text = Text.get("give"), reason = Price.shortageText(wanted),
+        text = task and Text.byId(task.title) or Text.get("no_wish"),
+        action = task and {text = Text.get("give"), reason = Price.shortageText(wanted),
                            request = {"NpcFinishTask", npc.mId, npc.mTaskID}},
         detail = function()
             local actions = List.map(row.listFunction, function(page) return Navigation.openAction(page) end)
             if row.npcTalk > 0 then
                 table.insert(actions, 1, {text = Text.get("listen"), onClick = function() Dialogue.show(row.npcTalk) end})
             end
-            return {item = item, name = Text.byId(row.name), kind = wish and Text.byId(wish.title), actions = actions,
-                    text = wish and Text.byId(wish.getDesc) or chat(row),
-                    rows = wish and Widgets.rewardRows(Price.fromCell(wish.reward))}
+            return {item = item, name = Text.byId(row.name), kind = task and Text.byId(task.title), actions = actions,
+                    text = task and Text.byId(task.getDesc) or chat(row),
+                    rows = task and Widgets.rewardRows(Price.fromCell(task.reward))}
         end,
     }
 end
