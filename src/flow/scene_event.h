@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdint>
 
-/// The requests that `SceneMgr::SendMsg` takes. A few of them change the scene; the current scene gets all others. Scripts use
-/// the same names, so the numbers are fixed.
+/// The requests that `SceneMgr::SendMsg` takes. A few of them change the scene; the current scene gets all others. Scripts can
+/// also pass the numbers, so these never change.
 #define SCENE_EVENTS(X) \
     X(None, 0) X(NickName, 1) X(EnterLobby, 2) X(EnterLoad, 3) X(EnterBattle, 4) X(EnterLogin, 5) \
     X(EnterMatch, 6) X(OpenLobbyScene, 7) X(BeginHotUpdate, 8) X(HotUpdateOver, 9) X(HotUpdateFail, 10) \

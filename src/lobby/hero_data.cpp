@@ -111,8 +111,8 @@ HeroData::Numbers HeroData::GetPropertys() const {
     return all;
 }
 
-bool HeroData::CheckSets(int32_t setsId) const {
-    return std::find(mSetProperties->begin(), mSetProperties->end(), setsId) != mSetProperties->end();
+bool HeroData::CheckSets(int32_t property) const {
+    return std::find(mSetProperties->begin(), mSetProperties->end(), property) != mSetProperties->end();
 }
 
 float HeroData::GetBaseVale(int32_t index) const {

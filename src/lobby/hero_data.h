@@ -66,7 +66,7 @@ class HeroData : public RoleData {
     Numbers GetPropertys() const;             ///< also of acupoints and relics: all that are active in a battle
     Numbers GetUnlockProperties() const;      ///< all of the equipment
     Numbers GetEquipSet() const { return *mSetProperties; }
-    bool CheckSets(int32_t setsId) const;
+    bool CheckSets(int32_t property) const;  ///< whether an equipment set adds this property
     float GetBaseVale(int32_t index) const;  ///< sum of the equipment's main attributes of this kind, an `eAttr`
     bool CheckInEquip(int32_t id) const;  ///< whether the item with this id is equipped
     bool CheckResIdInEquip(int32_t resId) const;

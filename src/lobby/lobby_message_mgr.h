@@ -33,5 +33,6 @@ class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
    private:
     void S2CLogin(const std::string& body);
     void OnSocketConnect();
-    bool mInitMgs = false, mWaitsForLists = false;
+    bool mInitMgs = false;        // the listeners are registered
+    bool mWaitsForLists = false;  // some of the lists of `requestLists` have not arrived
 };

@@ -36,17 +36,17 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
     int32_t mMapId = 0;
     int32_t mMapPosIndex = 0;               // used by scripts only
     int32_t mLv = 1, mMaxLv = 1, mExp = 0;  // used by scripts; a battle starts at `mLv`
-    int32_t mManaStone = 0, mManaAir = 0, mWater = 0, mLuck = 0, mRelic = 0;  ///< gems, coins, dew, luck, relic shards
+    int32_t mManaStone = 0, mManaAir = 0, mWater = 0, mLuck = 0, mRelic = 0;  ///< spirit stones, coins, dew, luck, relic shards
     int32_t mCurRoleId = 0;
     int32_t mFortLv = 1;     ///< the player's level
     int32_t mFisrtLv = 1;    ///< `mFortLv` at the last sign-in
     int32_t mOldFortLv = 0;  // used by scripts only
     int32_t mFortExp = 0;
-    int32_t mHeadId = 0, mFrameId = 0;
+    int32_t mHeadId = 0, mFrameId = 0;  ///< the pet, and the frame around its icon
     int32_t mChangNameCount = 0;
     int32_t mPowerNum = 0;  ///< stamina, the price of a battle
     int32_t mSmallMonthCard = 0, mBigMonthCard = 0, mSignCard = 0, mNoAds = 0;
-    NonNullPtr<std::vector<int64_t>> mPowerTime, mWarterTime;  ///< server times for the recovery of stamina and water
+    NonNullPtr<std::vector<int64_t>> mPowerTime, mWarterTime;  ///< when the next and the last point of stamina and dew recover
     RecordPtr<HeroData> mCurHero;
     OrderedMap<int32_t, NonNullPtr<HeroData>> mHeroDict;
     bool mTianGuanChiFu = false;   ///< a free reroll is available
@@ -71,7 +71,7 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
     int32_t GetCardUnlockCount() const;            ///< how many of the two month cards and the sign-in card are active
     /// Returns whether the bag contains an item for an empty equipment slot of this hero.
     bool CheckCanEquip(int32_t roleID) const;
-    bool CheckCanEquip() const;  ///< for any hero
+    bool CheckCanEquip() const;  ///< for any hero; assumes that the ids of the heroes are 1, 2, 3...
     // Always false, because no message of the server unlocks a guide or a function.
     bool CheckHaveGuide(int32_t /*id*/) const { return false; }
     bool CheckUnLockFunc(int32_t /*funcId*/) const { return false; }

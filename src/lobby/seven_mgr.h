@@ -22,9 +22,9 @@ class SevenMgr : public SingletonBase<SevenMgr> {
 
     OrderedMap<int32_t, NonNullPtr<SevenData>> mDailyTaskDict;  ///< without the special task
     std::shared_ptr<SevenData> mSpecialTaskData;
-    int32_t mDay = 0;
-    int64_t mEndTime = 0;
-    int32_t mMainCurrent = 0;
+    int32_t mDay = 0;          ///< from 1 on
+    int64_t mEndTime = 0;      ///< in seconds of the server's clock
+    int32_t mMainCurrent = 0;  ///< number of claimed tasks, which unlock the main rewards
     NonNullPtr<std::vector<int32_t>> mMainStates;  ///< states of the main rewards; 1: ready to claim
     ListOf<msg::pItem> mMainReward;
 

@@ -16,7 +16,7 @@ namespace Game {
 /// A store of the town: its goods and how often they can be refreshed.
 struct StoreData : Object {
     int32_t mId = 0;
-    int32_t mAutoRefreshTime = 0;
+    int32_t mAutoRefreshTime = 0;                     ///< hour of the daily restock
     int32_t mResidueTimes = 0, mTodayTotalTimes = 0;  ///< refreshes of today: remaining, allowed
     int32_t mTotalTimes = 0, mNextTimes = 0;          ///< all refreshes: made, remaining until the next stage
     ListOf<msg::pStoreItem> mItems;

@@ -30,7 +30,7 @@ static const ReplyStep reportResult = raise(GameEvent::NetMsgResult, {"result"})
 
 /// Handles the end of the session by the server. Sets the flag that prevents an automatic sign-in before anything that
 /// may throw.
-static void logout(const std::string& body) {
+static void endSession(const std::string& body) {
     SceneMgr::GetInstance().mInLoginOut = true;
     if (GameMgr* battle = GameMgr::TryGetInstance()) battle->HandleLogout();
     const auto reason = parseMessage<msg::sLogout>(body)->reason();
@@ -66,7 +66,7 @@ const std::vector<ReplyHandler>& globalReplyHandlers() {
         handle(Sheart, {handleWith<msg::sHeart>([](auto& reply) { LobbyMessageMgr::GetInstance().mTime = reply->time(); })}),
         handle(SplayerUpdate, {passTo(&PlayerDataMgr::updateData), raise(UpdatePlayerData)}),
         handle(SplayerHeadList, {raiseWithMessage(PlayerHeadList)}),
-        {Slogout, logout},
+        {Slogout, endSession},
         handle(Sdelete, {ifOk([](const MessagePtr&) { Loop::get().quit(); }, reportResult)}),
         {SdeleteCancel, [](const std::string&) { SceneMgr::GetInstance().mDeleteCancel = true; }},
 

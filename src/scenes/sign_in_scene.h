@@ -33,7 +33,7 @@ class SignInScene : public MenuScene {
 
     std::string mServerUrl, mServerIp, mServerPort;
     std::string mLoginCode;        // a credential: must not be logged
-    bool mInCreateSocket = false;  // whether a sign-in was started in this scene
-    bool mHaveRegedit = false;     // whether `EnsureLogin` was used, which requires the legal name and limits the play time
+    bool mInCreateSocket = false;  // a sign-in was started since the scene was entered
+    bool mHaveRegedit = false;     // `EnsureLogin` was used at any time: requires the legal name and limits the play time
     bool mIsNewPlayer = false;     // whether the player chooses a nickname after the registration
 };

@@ -10,7 +10,7 @@ class AdsMgr : public SingletonScriptBehaviour<AdsMgr> {
 
     std::string appKey;  ///< from the build settings, unless a scene sets it
     void InitData() {}   ///< does nothing: creating the instance starts the service
-    /// Shows a video and calls `callback` with a `Result`. A second call replaces the callback of an unfinished one.
+    /// Shows a video and calls `callback` with a `Result`. Another call before its end replaces the callback.
     void ShowRewardVideo(std::function<void(int32_t result)> callback);
 
    protected:

@@ -32,4 +32,6 @@ void AppflyerMgr::onDestroy() {
     SingletonScriptBehaviour::onDestroy();
 }
 
-static ClassBinding<AppflyerMgr, Component> appflyerMgr("AppflyerMgr", {{"mGetConversionData", &AppflyerMgr::mGetConversionData}});
+static ClassBinding<AppflyerMgr, Component> appflyerMgr("AppflyerMgr", {
+    {"mGetConversionData", &AppflyerMgr::mGetConversionData},
+});

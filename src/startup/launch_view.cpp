@@ -27,7 +27,8 @@ static constexpr const char* StatusTexts[][3] = {
     {"The update cannot be stored. Is the device full?", "無法儲存更新，儲存空間是否已滿？", "无法保存更新，存储空间是否已满？"},
 };
 
-static constexpr const char* PageErrorTexts[] = {"This page cannot be opened here.", "這個頁面在這裡打不開。", "这个页面在这里打不开。"};
+static constexpr const char* PageErrorTexts[] = {
+    "This page cannot be opened here.", "這個頁面在這裡打不開。", "这个页面在这里打不开。"};
 
 /// Returns the column in the tables above.
 static int32_t language() {

@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// The town: buildings, NPCs and their dialogues, tasks and missions; also guides and portraits.
+// The town: buildings, NPCs and their dialogues, tasks and missions; also tutorials (guides) and pets (heads).
 
 #define CityExpConfig_COLUMNS(C) C(Int, id) C(Int, exp)
 CONFIG_TABLE(CityExpConfig, CityExpCfgItem)
