@@ -68,18 +68,20 @@ TEST_F(TablesTest, CellsAreParsedByColumnType) {
     EXPECT_EQ(read<column::Long>("9223372036854775807"), "9223372036854775807");
 
     const std::pair<std::string, std::string> reals[] = {
-        {"", "0"},     {"1,000.5", "1000.5"}, {"2e3", "2000"}, {".5", "0.5"},  {" -2 ", "-2"}, {"+1E-3", "0.001"}, {"1e-50", "0"},
-        {"1e50", range}, {"nan", no}, {"inf", no}, {"-inf", no}, {"1e", no}, {"0x10", no}, {".", no}, {",1", no}, {"1.5,0", no}, {" ", no}};
+        {"", "0"}, {"1,000.5", "1000.5"}, {"2e3", "2000"}, {".5", "0.5"}, {" -2 ", "-2"}, {"+1E-3", "0.001"}, {"1e-50", "0"},
+        {"1e50", range}, {"nan", no}, {"inf", no}, {"-inf", no}, {"1e", no}, {"0x10", no}, {".", no}, {",1", no}, {"1.5,0", no},
+        {" ", no}};
     for (const auto& [cell, expected] : reals) EXPECT_EQ(read<column::Float>(cell), expected) << cell;
 
     for (const char* cell : {"0", "", "true", "TRUE", " 1", "11"}) EXPECT_EQ(read<column::Bool>(cell), "False") << cell;
     EXPECT_EQ(read<column::Bool>("1"), "True");
 
+    const std::string noList = "is not a list", tooLarge = "contains a number out of range";
     const std::pair<std::string, std::string> lists[] = {
-        {"[]", ""}, {"[1,-2,3]", "1 -2 3"}, {"[ 1 , 2 ]", "1 2"}, {"[1.5, 2.5, -1.5]", "2 2 -2"}, {"[\"3\", true, null]", "3 1 0"},
-        {"", "is not a list"}, {"5", "is not a list"}, {"{}", "is not a list"}, {"[1,2", "is not a list"}, {"[1,]", "is not a list"}, {"[01x]", "is not a list"},
-        {"[[1]]", "contains other values than numbers"}, {"[\"\"]", "contains an empty string"}, {"[3e9]", "contains a number out of range"},
-        {"[9999999999]", "contains a number out of range"}, {std::string(5000, '['), "is not a list"}};
+        {"[]", ""}, {"[1,-2,3]", "1 -2 3"}, {"[ 1 , 2 ]", "1 2"}, {"[1.5, 2.5, -1.5]", "2 2 -2"},
+        {R"(["3", true, null])", "3 1 0"}, {"", noList}, {"5", noList}, {"{}", noList}, {"[1,2", noList}, {"[1,]", noList},
+        {"[01x]", noList}, {std::string(5000, '['), noList}, {"[[1]]", "contains other values than numbers"},
+        {R"([""])", "contains an empty string"}, {"[3e9]", tooLarge}, {"[9999999999]", tooLarge}};
     for (const auto& [cell, expected] : lists)
         EXPECT_EQ(read<column::Ints>(cell).substr(0, expected.empty() ? 1 : expected.size()), expected) << cell.substr(0, 20);
     EXPECT_EQ(read<column::Floats>("[0.5,1,\"2e1\"]"), "0.5 1 20");
@@ -203,8 +205,9 @@ TEST_F(TablesTest, FindsForbiddenWords) {
     EXPECT_FALSE(filter.CheckBadWord("ab")) << "the list is not loaded yet";
     writeTable("Sensitive.txt", "abc，，ab，b-c，山川，aaz，last\n");
     filter.initData();
-    const std::pair<const char*, bool> cases[] = {{"xabx", true}, {"AB", false}, {"xb-c", true}, {"b，c", false}, {"", false}, {"看山川", true},
-                                                  {"山 川", false}, {"aaaz", true}, {"last", false}, {"last\n", true}, {"a", false}};
+    const std::pair<const char*, bool> cases[] = {
+        {"xabx", true}, {"AB", false}, {"xb-c", true}, {"b，c", false}, {"", false}, {"看山川", true}, {"山 川", false},
+        {"aaaz", true}, {"last", false}, {"last\n", true}, {"a", false}};
     for (const auto& [text, bad] : cases) EXPECT_EQ(filter.CheckBadWord(text), bad) << text;
 }
 
@@ -236,7 +239,8 @@ TEST_F(TablesTest, ScriptsReadOnlyResourceFiles) {
 }
 
 TEST_F(TablesTest, LanguageChangeRaisesEventsInOrder) {
-    writeTable("ui_tw.xml", "<r><string name=\"c1-n1-x\">雲</string><other name=\"c1-n2\">no</other><string name=\"c1\">no</string></r>");
+    writeTable("ui_tw.xml", R"(<r><string name="c1-n1-x">雲</string><other name="c1-n2">no</other>
+                                  <string name="c1">no</string></r>)");
     std::vector<std::string> steps;
     const auto listen = [&](GameEvent event) {
         NotifyMgr::GetInstance().OnMsg(event, [&, event](const Args&) {

@@ -19,8 +19,12 @@ static void fillMessage(Message& message, int64_t number) {
         const FieldDescriptor* field = message.GetDescriptor()->field(i);
         const bool many = field->is_repeated();
         for (int n = many ? 2 : 1; n > 0; --n) switch (field->cpp_type()) {
-            case FieldDescriptor::CPPTYPE_INT64: many ? r.AddInt64(&message, field, number) : r.SetInt64(&message, field, number); break;
-            case FieldDescriptor::CPPTYPE_INT32: many ? r.AddInt32(&message, field, small) : r.SetInt32(&message, field, small); break;
+            case FieldDescriptor::CPPTYPE_INT64:
+                many ? r.AddInt64(&message, field, number) : r.SetInt64(&message, field, number);
+                break;
+            case FieldDescriptor::CPPTYPE_INT32:
+                many ? r.AddInt32(&message, field, small) : r.SetInt32(&message, field, small);
+                break;
             case FieldDescriptor::CPPTYPE_ENUM: r.SetEnumValue(&message, field, small); break;
             case FieldDescriptor::CPPTYPE_STRING: r.SetString(&message, field, "\xFF"); break;
             default: fillMessage(many ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field), number);
@@ -104,10 +108,14 @@ TEST_F(LobbyTest, ExtremeNumbersCauseNoCrash) {
 TEST_F(LobbyTest, ScriptsCanSetFieldsToNil) {
     const LobbyCase cases[] = {
         {"local good = GoodBase() good.mCfg, good.mItemCfg = nil, nil return good.mCfg", ""},
-        {"local a, b = GoodEquip(), GoodEquip() b.mCfg = a.mCfg b.mEquipAttrCfg = a.mEquipAttrCfg return b.mCfg == a.mCfg", "True"},
+        {"local a, b = GoodEquip(), GoodEquip() b.mCfg = a.mCfg b.mEquipAttrCfg = a.mEquipAttrCfg return b.mCfg == a.mCfg",
+         "True"},
         {"local task = TaskData() task.mRewardLst = nil return task.mRewardLst", ""},
-        {"local task = TaskData() task.mRewardLst = {} task.mRewardLst:Add{id = 7} return task.mRewardLst.Count, task.mRewardLst[0].Id", "1 7"},
+        {"local task = TaskData() task.mRewardLst = {} task.mRewardLst:Add{id = 7} "
+         "return task.mRewardLst.Count, task.mRewardLst[0].Id",
+         "1 7"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
-    EXPECT_THAT(run("TaskData().mRewardLst = sRoleList{roles = {{}}}.Roles"), testing::HasSubstr("TaskData.mRewardLst: list of pItem expected, got list"));
+    EXPECT_THAT(run("TaskData().mRewardLst = sRoleList{roles = {{}}}.Roles"),
+                testing::HasSubstr("TaskData.mRewardLst: list of pItem expected, got list"));
 }

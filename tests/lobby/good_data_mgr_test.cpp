@@ -18,9 +18,16 @@ class BagTest : public LobbyTest {
                 for n in text:gmatch('%d+') do r[table.remove(names, 1)] = math.tointeger(n) end
                 return r
             end
-            function list(...) local r = {} for i, t in ipairs{...} do r[i] = item(t) end bag:initData(sBagList{Items = r}) end
-            function push(...) local r = {} for i, t in ipairs{...} do r[i] = item(t) end bag:UpdateGoods(sBagUpdate{Items = r}.Items) end
-            function wear(hero, text) PlayerDataMgr.GetInstance:UpdateRole(sRoleUpdate{Roles = {{Id = hero, Equips = {item(text)}}}}) end
+            function items(...)
+                local r = {}
+                for i, text in ipairs{...} do r[i] = item(text) end
+                return r
+            end
+            function list(...) bag:initData(sBagList{Items = items(...)}) end
+            function push(...) bag:UpdateGoods(sBagUpdate{Items = items(...)}.Items) end
+            function wear(hero, text)
+                PlayerDataMgr.GetInstance:UpdateRole(sRoleUpdate{Roles = {{Id = hero, Equips = {item(text)}}}})
+            end
             function ids(goods) local t = {} for i, g in pairs(goods) do t[#t + 1] = g.mId end return table.concat(t, ' ') end)");
     }
 };
@@ -54,10 +61,16 @@ TEST_F(BagTest, ListsAreSortedForTheScreens) {
 /// The order compares stars only if both items have some. So items with 1, 2 and 3 can each precede the next in a
 /// circle.
 TEST_F(BagTest, InconsistentOrderStillSorts) {
-    EXPECT_EQ(run("local t = {} for i = 1, 300 do t[i] = i .. ' ' .. 101 + i % 2 .. ' 1 2 1 ' .. i * 7 % 3 end list(table.unpack(t)) "
-                  "bag:UpdateEquipSort(bag:GetGood(1)) local seen, n = {}, 0 "
-                  "for _, g in pairs(bag:GetDataByType(1)) do if not seen[g.mId] then seen[g.mId], n = true, n + 1 end end return n"),
-              "300");
+    EXPECT_EQ(run(R"(
+        local t = {}
+        for i = 1, 300 do t[i] = i .. ' ' .. 101 + i % 2 .. ' 1 2 1 ' .. i * 7 % 3 end
+        list(table.unpack(t))
+        bag:UpdateEquipSort(bag:GetGood(1))
+        local seen, count = {}, 0
+        for _, good in pairs(bag:GetDataByType(1)) do
+            if not seen[good.mId] then seen[good.mId], count = true, count + 1 end
+        end
+        return count)"), "300");
 }
 
 TEST_F(BagTest, PushesChangeTheBag) {

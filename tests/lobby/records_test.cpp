@@ -2,13 +2,13 @@
 
 struct RecordCase {
     const char* what;
-    const char* key;  ///< field with the record's id
-    const char* value;  ///< field whose value changes
-    const char* list;  ///< applies `records` as the reply to a request
-    const char* push;  ///< applies `records` as a push
+    const char* key;        ///< field of the message with the record's id
+    const char* value;      ///< field of the message whose value changes
+    const char* list;       ///< applies `records` as the reply to a request
+    const char* push;       ///< applies `records` as a push
     const char* container;  ///< expression for the map or list that scripts read
-    const char* heldKey;
-    const char* heldValue;
+    const char* heldKey;    ///< member of its entries with the id
+    const char* heldValue;  ///< member of its entries with the value
     const char* afterLists;
     const char* afterPush;
 };
@@ -28,10 +28,11 @@ TEST_F(LobbyTest, EachFeatureMergesListsAndPushesByItsOwnRule) {
         {"dungeons", "Id", "Status", "PlayerDataMgr.GetInstance:InitDungeonData(sDungeonList{Dungeons = records})",
          "PlayerDataMgr.GetInstance:UpdateDungeonData(sDungeonUpdate{Dungeons = records})",
          "PlayerDataMgr.GetInstance.mDungeonLst", "mId", "mStatus", "1=20 3=20", "1=20 3=20 2=30 4=30"},
-        {"bag", "Uid", "Num", "for _, r in ipairs(records) do r.Id = 51 end GoodDataMgr.GetInstance:initData(sBagList{Items = records})",
+        {"bag", "Uid", "Num",
+         "for _, r in ipairs(records) do r.Id = 51 end GoodDataMgr.GetInstance:initData(sBagList{Items = records})",
          "for _, r in ipairs(records) do r.Id = 51 end GoodDataMgr.GetInstance:UpdateGoods(sBagUpdate{Items = records}.Items)",
          "GoodDataMgr.GetInstance:GetMedicinesByType(51)", "mId", "mNum", updateOrAdd, "1=20 2=30 3=20 4=30"},
-        {"drug roles", "Id", "ExpPool", "DrugRoleMgr.GetInstance:UpdateData(sDrugHoleInfo{Roles = records}.Roles)",
+        {"pills", "Id", "ExpPool", "DrugRoleMgr.GetInstance:UpdateData(sDrugHoleInfo{Roles = records}.Roles)",
          "DrugRoleMgr.GetInstance:UpdateData(sDrugHoleUpdate{Roles = records}.Roles)", "DrugRoleMgr.GetInstance.DrugRoleDic",
          "mId", "mExpPool", updateOrAdd, "1=20 2=30 3=20 4=30"},
         {"daily tasks", "Id", "Current", "TaskMgr.GetInstance:InitData(sTaskInfo{DailyTasks = records})",
@@ -49,10 +50,10 @@ TEST_F(LobbyTest, EachFeatureMergesListsAndPushesByItsOwnRule) {
         {"missions", "Uid", "Time", "MissionMgr.GetInstance:Init(sMissionInfo{Missions = records})",
          "MissionMgr.GetInstance:Update(sMissionUpdate{Missions = records})", "MissionMgr.GetInstance:GetMissions()", "mUid",
          "mTime", "1=20 3=20", "2=30 4=30"},
-        {"one person", "Id", "TaskID", "NpcDataMgr.GetInstance:InitData(sNpcList{Npcs = records})",
+        {"one NPC", "Id", "TaskID", "NpcDataMgr.GetInstance:InitData(sNpcList{Npcs = records})",
          "for _, r in ipairs(records) do NpcDataMgr.GetInstance:Update(sNpcUpdate{Npcs = {r}}) end",
          "NpcDataMgr.GetInstance:GetNpcDatas()", "mId", "mTaskID", addMissing, "1=10 2=30 3=20 4=30"},
-        {"people", "Id", "TaskID", "NpcDataMgr.GetInstance:InitData(sNpcList{Npcs = records})",
+        {"NPCs", "Id", "TaskID", "NpcDataMgr.GetInstance:InitData(sNpcList{Npcs = records})",
          "NpcDataMgr.GetInstance:Update(sNpcUpdate{Npcs = records})", "NpcDataMgr.GetInstance:GetNpcDatas()", "mId",
          "mTaskID", "1=10 2=30 3=20 4=30", "2=30 4=30"},
         {"guides", "Id", "Steps", "for _, r in ipairs(records) do r.Steps = {r.Steps} end "
@@ -67,13 +68,13 @@ TEST_F(LobbyTest, EachFeatureMergesListsAndPushesByItsOwnRule) {
         {"farm skills", "Type", "Lv", "FarmPlantMgr.GetInstance:InitData(sFarmInfo{FarmSkills = records})",
          "FarmPlantMgr.GetInstance:UpdateFarmSkill(sFarmSkillUpdate{FarmSkills = records})",
          "FarmPlantMgr.GetInstance.mFarmSkillDic", "Type", "Lv", addMissing, "1=10 2=30 3=20 4=30"},
-        {"suits", "SuitID", "Count", "RaffleMgr.GetInstance:InitSuitData(sSuitRaffle{Suits = records})",
+        {"raffles of equipment sets", "SuitID", "Count", "RaffleMgr.GetInstance:InitSuitData(sSuitRaffle{Suits = records})",
          "RaffleMgr.GetInstance:UpdateSuitData(sSuitRaffleUpdate{Suits = records})", "RaffleMgr.GetInstance.mSuitRaffleLst",
          "SuitID", "Count", "1=20 3=20", "2=30 4=30"},
         {"gifts", "Id", "Num", "ShopMgr.GetInstance:InitData(sShopInfo{Gifts = records})",
          "ShopMgr.GetInstance:Update(sShopUpdate{Gifts = records})", "ShopMgr.GetInstance.mGifts", "Id", "Num", addMissing,
          "1=10 2=30 3=20 4=30"},
-        {"shop entries", "Id", "Num", "ShopMgr.GetInstance:InitData(sShopInfo{Pays = records})",
+        {"purchases", "Id", "Num", "ShopMgr.GetInstance:InitData(sShopInfo{Pays = records})",
          "ShopMgr.GetInstance:Update(sShopUpdate{Pays = records})", "ShopMgr.GetInstance.mPays", "Id", "Num", addMissing,
          "1=10 2=30 3=20"},
         {"stores", "StoreID", "AutoRefresh", "Game.StoreDataMgr.GetInstance:initData(sStoreInfo{Stores = records})",
@@ -122,9 +123,11 @@ TEST_F(LobbyTest, SpecialTaskIsKeptSeparately) {
 TEST_F(LobbyTest, WrongArgumentsGiveTheScriptAnErrorAndChangeNothing) {
     const LobbyCase cases[] = {
         {"TaskMgr.GetInstance:InitData(nil)", "test.lua:1: TaskMgr.InitData: argument 1: record or list expected, got nil"},
-        {"TaskMgr.GetInstance:InitData(sBagList())", "test.lua:1: TaskMgr.InitData: argument 1: sTaskInfo expected, got sBagList"},
+        {"TaskMgr.GetInstance:InitData(sBagList())",
+         "test.lua:1: TaskMgr.InitData: argument 1: sTaskInfo expected, got sBagList"},
         {"MailMgr.GetInstance:Update(sBagList().Items)", "test.lua:1: MailMgr.Update: expected a list of pMail"},
-        {"GoodDataMgr.GetInstance:UpdateEquipSort(nil)", "test.lua:1: GoodDataMgr.UpdateEquipSort: argument 1: GoodBase expected, got nil"},
+        {"GoodDataMgr.GetInstance:UpdateEquipSort(nil)",
+         "test.lua:1: GoodDataMgr.UpdateEquipSort: argument 1: GoodBase expected, got nil"},
         {"GoodDataMgr.GetInstance:UpdateQualityDict(1, 2, GoodBase())",
          "test.lua:1: GoodDataMgr.UpdateQualityDict: the item has no row in ItemConfig"},
         {"PlayerDataMgr.GetInstance.mHeroDict[1] = nil return PlayerDataMgr.GetInstance.mHeroDict.Count",
@@ -135,9 +138,11 @@ TEST_F(LobbyTest, WrongArgumentsGiveTheScriptAnErrorAndChangeNothing) {
 
 TEST_F(LobbyTest, ScriptsCanReplaceLists) {
     const LobbyCase cases[] = {
-        {"mails = MailMgr.GetInstance mails:Update({pMail{Id = 1}, pMail{Id = 2}}) mails:Update({}) return mails.mMails.Count", "2"},
+        {"mails = MailMgr.GetInstance mails:Update({pMail{Id = 1}, pMail{Id = 2}}) mails:Update({}) return mails.mMails.Count",
+         "2"},
         {"mails:Update({pItem()})", "test.lua:1: MailMgr.Update: expected a list of pMail"},
-        {"task = TaskData() task.mRewardLst = {pItem{Id = 5}} return task.mRewardLst[0].Id, task.mRewardLst == task.mRewardLst", "5 True"},
+        {"task = TaskData() task.mRewardLst = {pItem{Id = 5}} return task.mRewardLst[0].Id, task.mRewardLst == task.mRewardLst",
+         "5 True"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }

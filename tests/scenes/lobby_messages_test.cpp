@@ -21,9 +21,12 @@ class LobbyMessagesTest : public NetworkFixture<LobbyTest> {
         scenes().mCurState = ESCENESTATE::LOBBY;
         scenes().mCurScene = std::make_shared<LobbyScene>();
         scenes().mCurScene->onEnable({});
-        run("function ask(event, arguments) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments) end "
-            "function say(name, fields) Router.GetInstance:RecvMsg(SocketType.TCP, "
-            "messageID['S' .. name:sub(1, 1):lower() .. name:sub(2)], ProtobufExtention.Deserialize(_G['s' .. name](fields))) end");
+        run(R"(
+            function ask(event, arguments) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments) end
+            function say(name, fields)
+                local id = messageID['S' .. name:sub(1, 1):lower() .. name:sub(2)]
+                Router.GetInstance:RecvMsg(SocketType.TCP, id, ProtobufExtention.Deserialize(_G['s' .. name](fields)))
+            end)");
         events();
     }
     static SceneMgr& scenes() { return SceneMgr::GetInstance(); }
@@ -63,7 +66,7 @@ TEST_F(LobbyMessagesTest, RequestsCarryTheirArgumentsOrAreNotSent) {
     connect();
     const LobbyCase cases[] = {
         {"ask('DrugPutIn', {5, 2})", "7007 08 05 10 02"},
-        {"ask('DrugUse', {5, 2})", "7020 08 02 10 05"},  // the arguments are hero and pill, the fields of the message pill and hero
+        {"ask('DrugUse', {5, 2})", "7020 08 02 10 05"},  // the message has the two values in reverse order
         {"ask('DrugSpeedUp', {3, 2, 0})", "7011 08 03 10 02"},
         {"ask('TaskGetReward', {(1 << 32) + 7})", "11003 08 07"},
         {"ask('MissionStart', {5, {11, 12, 13}})", "10003 08 05 12 03 0B 0C 0D"},
@@ -77,13 +80,15 @@ TEST_F(LobbyMessagesTest, RequestsCarryTheirArgumentsOrAreNotSent) {
         {"ask('EnterDungeon', {1203})", "5003 08 B3 09"},
     };
     for (const auto& [code, expected] : cases) {
-        for (const char* wrong : {"ask('DrugUse', {5})", "ask('DrugUse', {5, '2'})", "ask('DrugUse', {5.5, 2})", "ask('DrugUse', 5)",
-                                  "ask('FarmGain', {3})", "ask('FarmGain', {{1, 'x'}})", "ask('PowerBuy', {'x'})",
+        for (const char* wrong : {"ask('DrugUse', {5})", "ask('DrugUse', {5, '2'})", "ask('DrugUse', {5.5, 2})",
+                                  "ask('DrugUse', 5)", "ask('FarmGain', {3})", "ask('FarmGain', {{1, 'x'}})",
+                                  "ask('PowerBuy', {'x'})",
                                   "ask('CreateName')", "ask('EnterDungeon', {'x'})", "ask('GuideStep', {5})",
                                   "Router.GetInstance:SendMsg(1003, 5)", "Router.GetInstance:SendMsg(70000)"})
             EXPECT_NE(run(wrong), "") << wrong;
-        for (const char* silent : {"ask('UnloadEquip', {1, 2})", "ask('EatFood')", "ask('PlayerChange')", "ask('NickName', {'Tom'})"})
-            EXPECT_EQ(run(silent), "");
+        for (const char* unsent : {"ask('UnloadEquip', {1, 2})", "ask('EatFood')", "ask('PlayerChange')",
+                                   "ask('NickName', {'Tom'})"})
+            EXPECT_EQ(run(unsent), "");
         EXPECT_EQ(run(code), "");
         EXPECT_EQ(nextMessage(), expected) << code;
     }
@@ -158,7 +163,8 @@ TEST_F(LobbyMessagesTest, ForgetsARefusedDungeon) {
 TEST_F(LobbyMessagesTest, ReconnectSignsInAndResendsPendingRequests) {
     connect();
     run("ask('SignReGet') ask('CreateName', {'Tom'}) ask('RoleSelect', {1}) ask('PowerBuy', {2}) ask('PowerBuy', {3})");
-    for (const char* request : {"15005", "1020 0A 03 54 6F 6D", "2003 08 01", "12012 08 02", "12012 08 03"}) EXPECT_EQ(nextMessage(), request);
+    for (const char* request : {"15005", "1020 0A 03 54 6F 6D", "2003 08 01", "12012 08 02", "12012 08 03"})
+        EXPECT_EQ(nextMessage(), request);
 
     server.disconnect();
     accept();

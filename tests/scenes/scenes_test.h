@@ -37,13 +37,13 @@ class ScenesTest : public NetworkTest {
         BuildSettings::get().set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server.port()));
         BuildSettings::get().set("gameHost", "127.0.0.1");
         BuildSettings::get().set("gamePort", std::to_string(server.port()));
-        for (int event = 0; event < 220; ++event)
-            NotifyMgr::GetInstance().OnMsg(static_cast<GameEvent>(event), [this, event](const Args& args) {
-                events.emplace_back(static_cast<GameEvent>(event), args);
+        for (const auto& [name, number] : enumTypeOf<GameEvent>().members)
+            NotifyMgr::GetInstance().OnMsg(static_cast<GameEvent>(number), [this, event = GameEvent(number)](const Args& args) {
+                events.emplace_back(event, args);
             }, nullptr);
         scenes().InitData();
     }
-    /// Creates an empty bundle for the 3D scene behind login and lobby.
+    /// Creates an empty bundle for the 3D scene behind the sign-in and lobby screens.
     void createLobbyBundle() {
         if (!ModelConfig::GetInstance().GetConfigItem(10000))
             ModelConfig::GetInstance().load("id\tbundle\tasset\tpreload\n\n\n10000\tworld\tscenes/world.json\t0\n");

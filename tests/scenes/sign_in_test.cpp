@@ -68,14 +68,14 @@ TEST_F(ScenesTest, AnnouncementIsReportedInEveryCase) {
         {"<html>", {3}},
     };
     const char* reply = "";
-    httplib::Server center;
-    center.set_keep_alive_max_count(1);  // an idle keep-alive connection would delay the end of the server
-    center.Post("/", [&](const auto& request, auto& answer) {
+    httplib::Server service;
+    service.set_keep_alive_max_count(1);  // an idle keep-alive connection would delay the end of the server
+    service.Post("/", [&](const auto& request, auto& answer) {
         EXPECT_TRUE(request.body.starts_with("{\"language\":")) << request.body;
         answer.set_content(reply, "application/json");
     });
-    const std::string here = "http://127.0.0.1:" + std::to_string(center.bind_to_any_port("127.0.0.1"));
-    std::thread thread([&] { center.listen_after_bind(); });
+    const std::string here = "http://127.0.0.1:" + std::to_string(service.bind_to_any_port("127.0.0.1"));
+    std::thread thread([&] { service.listen_after_bind(); });
     const auto answer = [&](const std::string& address) {
         clearEvents();
         send(ESceneEvent::RequestDataCenter, {address});
@@ -88,7 +88,7 @@ TEST_F(ScenesTest, AnnouncementIsReportedInEveryCase) {
     }
     for (const std::string& wrong : {here + "/nothing", std::string("http://127.0.0.1:1/"), std::string("no address")})
         EXPECT_EQ(answer(wrong), Args{3}) << wrong;
-    center.stop();
+    service.stop();
     thread.join();
 }
 

@@ -29,7 +29,8 @@ class HotUpdateTest : public GameTest {
         pack("old", {{"tables/A.txt", "one"}, {"tables/B.txt", "two"}, {"scripts/logic/main.lua", "return 1"},
                      {"templates/kept.json", "{}"}, {"templates/changed.json", "{}"}, {"templates/dropped.json", "{}"}});
         pack("new", {{"tables/A.txt", "uno"}, {"tables/B.txt", "due"}, {"scripts/logic/main.lua", "return 2"},
-                     {"templates/kept.json", "{}"}, {"templates/changed.json", "{\"name\": \"new\"}"}, {"templates/added.json", "{}"}});
+                     {"templates/kept.json", "{}"}, {"templates/changed.json", "{\"name\": \"new\"}"},
+                     {"templates/added.json", "{}"}});
         serve("old");
         for (int event = int(GameEvent::HotUpdateExtractLocal); event <= int(GameEvent::DownLoadApp); ++event)
             NotifyMgr::GetInstance().OnMsg(GameEvent(event), [this, event](const Args& args) {
@@ -59,8 +60,9 @@ class HotUpdateTest : public GameTest {
         writeFile(content + "bundles.json", "{" + bundles + "}");
         writeFile(content + "texts/ui.json", "{}");
         writeFile(content + "ui/empty.json", "{\"components\": {}}");
-        writeFile(content + "version.json", fmt::format(R"({{"AppVersion": "{}", "ResVersion": "{}", "AppUrl": "https://a.b/c", "Channel": "shop"}})",
-                                                        appVersion, resVersion));
+        constexpr const char* Version =
+            R"({{"AppVersion": "{}", "ResVersion": "{}", "AppUrl": "https://a.b/c", "Channel": "shop"}})";
+        writeFile(content + "version.json", fmt::format(Version, appVersion, resVersion));
         buildContent(path(name + "/content"), path(name));
     }
     ResourceServer& serve(const std::string& name) {
@@ -266,7 +268,8 @@ TEST_F(HotUpdateTest, KeepsACompatibleRelease) {
     EXPECT_EQ(downloads(), old);
     ResourceServer& server = serve("release");
     ASSERT_TRUE(update());
-    EXPECT_THAT(server.takeRequestedFiles(), testing::AllOf(testing::Contains("more.ab"), testing::Not(testing::Contains("kept.ab"))));
+    EXPECT_THAT(server.takeRequestedFiles(),
+                testing::AllOf(testing::Contains("more.ab"), testing::Not(testing::Contains("kept.ab"))));
 
     device().packagedFolder = path("program/package/");
     BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
@@ -303,8 +306,9 @@ TEST_F(HotUpdateTest, RepairsDamagedDownloads) {
     fs::create_symlink(fs::path(script).filename(), path("data/AssetBundle/") + script);
     EXPECT_TRUE(update());
     EXPECT_EQ(downloads(), complete);
+    // The last case is like a download of an older version, which lacks the checksum list Lua.txt.
     for (const std::vector<std::string>& missing : {std::vector{"Lua"s}, {"Configs"}, {script}, {"Configs/B.txt"},
-                                                    {"Lua", "Lua.txt"}}) {  // downloads of older versions lack the checksum list Lua.txt
+                                                    {"Lua", "Lua.txt"}}) {
         for (const std::string& file : missing) removeFiles(path("data/AssetBundle/") + file);
         EXPECT_TRUE(update());
         EXPECT_EQ(downloads(), complete) << missing[0];
