@@ -53,12 +53,6 @@ int32_t versionCode(std::string_view version) {
     return static_cast<int32_t>(code);
 }
 
-std::string readRequiredFile(const std::string& path) {
-    auto bytes = readFile(path);
-    if (!bytes) throw IoError(path + " is missing");
-    return std::move(*bytes);
-}
-
 /// Checks a bundle name from the server, which becomes a path: it must not leave the folder or name another kind of file.
 bool isBundleName(std::string_view name) {
     return isSafePath(name) && (name.ends_with(AssetBundleConfig::SUFFIX) || name == AssetBundleConfig::ASSET_FILENAME);

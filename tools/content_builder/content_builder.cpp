@@ -66,11 +66,6 @@ class ContentBuilder {
     AssetMd5Mgr mServerManifest, mPackageManifest;
 };
 
-std::string readOrThrow(const std::string& path) {
-    auto bytes = readFile(path);
-    if (!bytes) throw IoError(path + " is missing");
-    return std::move(*bytes);
-}
 /// Runs the function and adds the name of the file to a CastError, which does not have it.
 template <class Act>
 void addFileToErrors(const std::string& file, Act act) {
@@ -105,7 +100,7 @@ void checkLimit(const NumberLimit& limit, const Value& value, const std::string&
         }
 }
 
-std::string ContentBuilder::read(const std::string& file) const { return readOrThrow(mContent + file); }
+std::string ContentBuilder::read(const std::string& file) const { return readRequiredFile(mContent + file); }
 
 /// Runs the function and adds its exception to mErrors, so that the build continues with the next file.
 template <class Act>
@@ -136,7 +131,7 @@ Files ContentBuilder::assetsIn(const Value& bundle) {
                     addCheckedAsset(files, "templates/effects/" + name + ".json", std::move(text));
             });
     for (const auto& [file, path] : mapOf(memberOf(bundle, "installed")))
-        collectErrors(file, [&, &from = path] { addCheckedAsset(files, file, readOrThrow(from.as<std::string>())); });
+        collectErrors(file, [&, &from = path] { addCheckedAsset(files, file, readRequiredFile(from.as<std::string>())); });
     return files;
 }
 

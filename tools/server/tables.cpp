@@ -9,12 +9,6 @@
 
 namespace server {
 
-static std::string readOrThrow(const std::string& path) {
-    auto text = readFile(path);
-    if (!text) throw IoError(path + " is missing");
-    return *std::move(text);
-}
-
 /// Replaces missing lists by empty ones. Rows that end early lack them, and the request handlers read them without a check.
 static void fillMissingLists(const ConfigBase& table) {
     const auto isMissing = [](const auto* list) { return list && !*list; };
@@ -44,7 +38,8 @@ Tables::Tables(const std::string& folder) {
     }
     if (heroes.mCfgDict.empty()) throw FormatError(folder + ": HeroConfig has no rows");
     const std::string path = folder + "/server.json";
-    const std::string plain = toJson(parseJson(readOrThrow(path), path));  // removes the comments, which protobuf does not accept
+    // Parsing removes the comments, which protobuf does not accept.
+    const std::string plain = toJson(parseJson(readRequiredFile(path), path));
     const auto status = google::protobuf::util::JsonStringToMessage(plain, &offers);
     if (!status.ok()) throw FormatError(path + ": " + status.ToString());
     removeUnknownIds(offers, *this, path);

@@ -17,15 +17,10 @@
 #include "renderer/window.h"
 #include "video_renderer/video_writer.h"
 
-static std::string readOrThrow(const std::string& file) {
-    auto bytes = readFile(file);
-    if (!bytes) throw IoError(file + " is missing");
-    return std::move(*bytes);
-}
-
 static void addPackages(const std::string& folder) {
     for (const auto& entry : std::filesystem::directory_iterator(folder))
-        if (entry.path().extension() == ".json") ui::Package::add(ui::Package::parse(readOrThrow(entry.path()), entry.path()));
+        if (const std::string file = entry.path(); file.ends_with(".json"))
+            ui::Package::add(ui::Package::parse(readRequiredFile(file), file));
 }
 
 static std::vector<uint8_t> captureFrame(Renderer& renderer) {
@@ -49,7 +44,7 @@ static void renderVideo(const std::string& component, double seconds, const std:
     auto& group = dynamic_cast<ui::Group&>(*element);
     ui::Root::get().add(std::move(element));
     group.play("in");
-    Samples samples = sound.empty() ? Samples() : decodeSamples(readOrThrow(sound));
+    Samples samples = sound.empty() ? Samples() : decodeSamples(readRequiredFile(sound));
     samples.resize(std::min(samples.size(), static_cast<size_t>(seconds * SampleRate) * 2));
     Renderer renderer;
     VideoWriter writer(file, Width, Height, FramesPerSecond, samples);

@@ -20,11 +20,6 @@ std::map<std::string, AssetLoader>& assetLoaders() {
     };
     return loaders;
 }
-std::string readOrThrow(const std::string& path) {
-    auto bytes = readFile(path);
-    if (!bytes) throw IoError(path + " is missing");
-    return std::move(*bytes);
-}
 }  // namespace
 
 void registerAssetLoader(const char* kind, AssetLoader loader) { assetLoaders()[kind] = loader; }
@@ -80,7 +75,7 @@ std::shared_ptr<Object> resolveAsset(std::string_view path) {
 
 Bundle::~Bundle() { std::erase(openBundles(), this); }
 
-Bundle::Bundle(const std::string& path) : mArchive(readOrThrow(path), path) {
+Bundle::Bundle(const std::string& path) : mArchive(readRequiredFile(path), path) {
     const Value index = parseJson(mArchive.read("index.json").value_or(""), path + "/index.json");
     for (const auto& [name, entry] : mapOf(memberOf(index, "assets")))
         mEntries[name] = {textOf(memberOf(entry, "kind")), textOf(memberOf(entry, "file")), {}};

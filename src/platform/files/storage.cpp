@@ -80,6 +80,12 @@ std::optional<std::string> readFile(const std::string& path) {
     return bytes;
 }
 
+std::string readRequiredFile(const std::string& path) {
+    auto bytes = readFile(path);
+    if (!bytes) throw IoError(path + " is missing");
+    return std::move(*bytes);
+}
+
 void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(path, bytes, 0644); }
 
 bool createFile(const std::string& path, std::string_view bytes) {

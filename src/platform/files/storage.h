@@ -12,6 +12,7 @@
 
 /// Returns a whole file, or nullopt if it does not exist.
 std::optional<std::string> readFile(const std::string& path);
+std::string readRequiredFile(const std::string& path);  ///< throws an IoError if the file does not exist
 /// Writes a file atomically: to a temporary file that is renamed. An interruption leaves the old content.
 void writeFile(const std::string& path, std::string_view bytes);
 /// Creates a file atomically. Returns false and changes nothing if it exists already.
