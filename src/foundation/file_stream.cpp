@@ -17,12 +17,14 @@ void FileStream::fail(const char* what) const {
 }
 
 FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access, FileShare share) : mPath(path) {
-    constexpr int ModeFlags[] = {0, O_CREAT, O_CREAT | O_TRUNC, O_CREAT | O_APPEND};
+    constexpr int ModeFlags[] = {0, O_CREAT, O_CREAT, O_CREAT | O_APPEND};
     constexpr int AccessFlags[] = {O_RDONLY, O_WRONLY, O_RDWR};
     constexpr const char* StreamModes[] = {"r", "w", "r+"};
     // Scripts can pass any number for an enum.
     if (size_t(mode) >= std::size(ModeFlags) || size_t(access) >= std::size(AccessFlags))
         throw ArgumentError("invalid file mode or access");
+    if (access == FileAccess::Read && (mode == FileMode::Create || mode == FileMode::Append))
+        throw ArgumentError("this file mode needs write access");
     std::error_code ignored;
     if (mode != FileMode::Open) std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
     const int file = ::open(path.c_str(), ModeFlags[int(mode)] | AccessFlags[int(access)] | O_CLOEXEC | O_NONBLOCK, 0644);
@@ -32,6 +34,7 @@ FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access
     if (!mFile || ::fstat(file, &fileInfo) != 0) fail("opened");
     if (!S_ISREG(fileInfo.st_mode)) throw IoError(mPath + " is not a regular file");
     if (::flock(file, (share == FileShare::None ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0) fail("opened");
+    if (mode == FileMode::Create && ::ftruncate(file, 0) != 0) fail("opened");  // only now: another program may have locked it
 }
 
 FILE* FileStream::requireOpen() { return mFile ? mFile.get() : throw InvalidOperation(mPath + " is closed"); }

@@ -7,7 +7,7 @@
 
 #include "platform/ref.h"
 
-enum class FileMode { Open, OpenOrCreate, Create, Append };  ///< `Create` truncates an existing file
+enum class FileMode { Open, OpenOrCreate, Create, Append };  ///< `Create` truncates an existing file, after locking it
 enum class FileAccess { Read, Write, ReadWrite };
 enum class FileShare { None, Read, ReadWrite };  ///< `None` locks the file exclusively, the others share the lock
 
@@ -15,7 +15,8 @@ enum class FileShare { None, Read, ReadWrite };  ///< `None` locks the file excl
 /// Failures throw an IoError.
 class FileStream : public Object {
    public:
-    /// Throws an IoError if the file cannot be opened or locked. Creates missing folders, except in mode `Open`.
+    /// Throws an IoError if the file cannot be opened or locked. Creates missing folders, except in mode `Open`. The modes
+    /// `Create` and `Append` need write access.
     FileStream(const std::string& path, FileMode mode, FileAccess access, FileShare share);
 
     int64_t Length();

@@ -65,7 +65,8 @@ TEST_F(FilesTest, AreEncryptedWithTheBuildKey) {
         EXPECT_EQ(AESUtils::AESDecryptText(AESUtils::AESEncryptText(plain)), plain);
     }
     for (const size_t size : {0, 15, 17, 32}) EXPECT_THROW(AESUtils::AESDecrypt(std::string(size, 'x')), CryptoError) << size;
-    for (const char* text : {"abc", "a=bc", "ab==ab==", " abc", "ab$d"}) EXPECT_THROW(fromBase64(text), FormatError) << text;
+    for (const char* text : {"abc", "a=bc", "ab==ab==", " abc", "ab$d", "abcd----"})
+        EXPECT_THROW(fromBase64(text), FormatError) << text;
 
     const std::string before = AESUtils::AESEncrypt("text");
     BuildSettings::get().set("aesKey", "0123456789abcdef and more");
@@ -91,11 +92,13 @@ TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
         {"local f, size = FileUtil.OpenBinaryReader('none', 7) return f, size", ";7;"},
         {"return FileUtil.loadMapConfig('map.txt'), FileUtil.loadMapConfig('none')", "one\r\ntwo;;"},
         {"return FileUtil.loadProtoConfig('secret'), FileUtil.loadProtoConfig('none')", "plain;;"},
-        {"local f = FileUtil.OpenTextWriter('notes/new.txt') f:WriteLine('a') f:Close() f = FileUtil.OpenTextWriter('notes/new.txt')"
-         "f:Write('b') f:Close() return FileUtil.loadMapConfig('notes/new.txt')", "a\nb;"},
-        {"local f = FileUtil.OpenBinaryWriter('notes/new.txt') return FileUtil.OpenTextReader('notes/new.txt')", ";"},
-        {"collectgarbage() local f = FileUtil.OpenFileStream('notes/new.txt', FileMode.Create, 'ReadWrite', FileShare.None) return f.Length",
-         "0;"},
+        {"local f = FileUtil.OpenTextWriter('notes/new.txt') f:WriteLine('a') f:Close() "
+         "f = FileUtil.OpenTextWriter('notes/new.txt') f:Write('b') f:Close() return FileUtil.loadMapConfig('notes/new.txt')",
+         "a\nb;"},
+        {"local f = FileUtil.OpenBinaryWriter('notes/new.txt') return FileUtil.OpenTextReader('notes/new.txt'),"
+         "FileUtil.OpenFileStream('notes/new.txt', FileMode.Create, 'Write', FileShare.None)", ";;"},
+        {"collectgarbage() return FileUtil.loadMapConfig('notes/new.txt')", "a\nb;"},  // the locked file was not truncated
+        {"return FileUtil.OpenFileStream('notes/new.txt', FileMode.Create, 'ReadWrite', FileShare.None).Length", "0;"},
         {"FileUtil.EnsureFileExists((...) .. 'data/AssetBundle/deep/er.txt') return FileUtil.loadMapConfig('deep/er.txt')", ";"},
         {"local data = (...) .. 'data/' return FileUtil.OpenTextReader(data .. 'secrets.json'),"
          "FileUtil.OpenTextReader(data .. 'AssetBundle/../secrets.json'), FileUtil.OpenTextReader('link'),"
@@ -104,12 +107,25 @@ TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
     EXPECT_TRUE(fileExists(path("data/AssetBundle/deep/er.txt")));
+    for (const FileMode mode : {FileMode::Create, FileMode::Append})
+        EXPECT_THROW(FileStream(path("data/read.txt"), mode, FileAccess::Read, FileShare::Read), ArgumentError);
     for (const char* file : {"data/other.txt", "data/secrets.json", "outside/\\0/../../data/AssetBundle/a.txt"})
         EXPECT_THROW(run("FileUtil.EnsureFileExists((...) .. '" + std::string(file) + "')"), ScriptError) << file;
     EXPECT_FALSE(std::filesystem::exists(path("outside")));
     EXPECT_THAT(problems, testing::IsSupersetOf(std::vector<std::string>{
                               "读取配置失败......fileName=none.proto", "FileUtil.OpenFileStream, opening \"\"(\"none\") failed!",
                               "Open withOpenReadRead" + path("data/secrets.json") + " failed!"}));
+}
+
+TEST_F(FilesTest, FilesAreReplacedAsAWhole) {
+    writeFile(path("folder/old.txt"), "old");
+    EXPECT_THROW(writeFile(path("folder"), "new"), IoError);
+    EXPECT_THAT(listFiles(path("")), testing::ElementsAre("folder/old.txt")) << "no temporary file is left";
+    writeFile(path("new.txt"), "new");
+    moveFile(path("new.txt"), path("folder"));
+    EXPECT_EQ(readRequiredFile(path("folder")), "new");
+    EXPECT_THROW(readRequiredFile(path("new.txt")), IoError);
+    EXPECT_THROW(listFiles(path(std::string(300, 'x'))), IoError);  // longer than the file system allows
 }
 
 TEST_F(FilesTest, SettingsPersistAndSecretsArePrivate) {

@@ -8,8 +8,7 @@
 
 namespace {
 std::string runCipher(std::string_view bytes, std::string_view key, std::string_view iv, bool encrypt) {
-    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
-                                                                                  &EVP_CIPHER_CTX_free);
+    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(), &EVP_CIPHER_CTX_free);
     if (key.size() != 16 || iv.size() != 16) throw CryptoError("key and initialisation vector must have 16 bytes");
     const auto raw = [](const auto& text) { return reinterpret_cast<const unsigned char*>(text.data()); };
     std::string result(bytes.size() + 16, '\0');
@@ -43,8 +42,8 @@ std::string toBase64(std::string_view bytes) {
 std::string fromBase64(std::string_view text) {
     size_t padding = text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
     std::string bytes(text.size() / 4 * 3, '\0');
-    // Checks what the library does not: it also accepts spaces around the text and "=" anywhere.
-    if (text.size() % 4 || text.substr(0, text.size() - padding).find_first_of("= \t\r\n") != text.npos ||
+    // Checks what the library does not: it also accepts spaces around the text, hyphens at its end and "=" anywhere.
+    if (text.size() % 4 || text.substr(0, text.size() - padding).find_first_of("=- \t\r\n") != text.npos ||
         EVP_DecodeBlock(reinterpret_cast<unsigned char*>(bytes.data()),
                         reinterpret_cast<const unsigned char*>(text.data()), static_cast<int>(text.size())) < 0)
         throw FormatError("invalid Base64 text");

@@ -28,6 +28,13 @@ struct File {
     throw IoError(path + " cannot be " + action + ": " + std::strerror(errno));
 }
 
+/// Removes a temporary file and keeps `errno`, which may hold the reason of a failure.
+void removeTemporaryFile(const std::string& temporary) {
+    const int reason = errno;
+    ::unlink(temporary.c_str());
+    errno = reason;
+}
+
 void createParentFolder(const std::string& path) {
     std::error_code ignored;  // if this fails, so does writing the file, which reports the reason
     if (const auto folder = fs::path(path).parent_path(); !folder.empty()) fs::create_directories(folder, ignored);
@@ -45,9 +52,7 @@ std::string writeTemporaryFile(const std::string& path, std::string_view bytes, 
         const ssize_t written = ::write(file.handle, bytes.data(), bytes.size());
         if (written < 0 && errno == EINTR) continue;
         if (written < 0) {
-            const int reason = errno;
-            ::unlink(temporary.c_str());
-            errno = reason;
+            removeTemporaryFile(temporary);
             fail(path, "written");
         }
         bytes.remove_prefix(static_cast<size_t>(written));
@@ -57,7 +62,9 @@ std::string writeTemporaryFile(const std::string& path, std::string_view bytes, 
 
 void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
     const std::string temporary = writeTemporaryFile(path, bytes, mode);
-    if (::rename(temporary.c_str(), path.c_str()) != 0) fail(path, "written");
+    if (::rename(temporary.c_str(), path.c_str()) == 0) return;
+    removeTemporaryFile(temporary);
+    fail(path, "written");
 }
 }  // namespace
 
@@ -91,9 +98,7 @@ void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(pa
 bool createFile(const std::string& path, std::string_view bytes) {
     const std::string temporary = writeTemporaryFile(path, bytes, 0644);
     const bool isCreated = ::link(temporary.c_str(), path.c_str()) == 0;  // unlike `rename`, fails if the file exists
-    const int reason = errno;
-    ::unlink(temporary.c_str());
-    errno = reason;
+    removeTemporaryFile(temporary);
     if (!isCreated && errno != EEXIST) fail(path, "written");
     return isCreated;
 }
@@ -140,7 +145,7 @@ void moveFile(const std::string& from, const std::string& to) {
 std::vector<std::string> listFiles(const std::string& folder) {
     std::vector<std::string> files;
     std::error_code reason;
-    if (!fs::exists(folder, reason)) return files;
+    if (!fs::exists(folder, reason) && !reason) return files;
     for (fs::recursive_directory_iterator at(folder, reason), end; !reason && at != end; at.increment(reason))
         if (at->is_regular_file()) files.push_back(at->path().lexically_relative(folder).generic_string());
     if (reason) throw IoError(folder + " cannot be read: " + reason.message());

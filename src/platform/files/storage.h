@@ -25,13 +25,12 @@ uint64_t fileSize(const std::string& path);  ///< 0 if the file does not exist
 bool isSafePath(std::string_view path);
 /// Removes a file, or a folder with its content. Does nothing if there is neither.
 void removeFiles(const std::string& path);
-/// Moves a file or folder. Replaces what exists at `to`, also a folder.
+/// Moves a file. Replaces what exists at `to`, also a folder with its content.
 void moveFile(const std::string& from, const std::string& to);
 /// Returns the relative paths of all files below a folder, sorted; empty if there is no such folder.
 std::vector<std::string> listFiles(const std::string& folder);
 
-/// Reserves a folder for this process until the lock is destroyed.
-/// Throws an IoError if another process has reserved it.
+/// Reserves a folder for this process until the lock is destroyed. Throws an IoError if another process has reserved it.
 class FolderLock {
    public:
     explicit FolderLock(const std::string& folder);
