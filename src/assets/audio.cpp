@@ -113,7 +113,7 @@ void AudioBack::Stop() {
 
 void AudioBack::StopImmediate() {
     mState = Stopped;
-    if (mSource) mSource->Stop();
+    AudioBase::Stop();
 }
 
 void AudioBack::update() {

@@ -1,6 +1,10 @@
 #include "assets/audio_manager.h"
 
-#include <thread>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <csignal>
 
 #include "assets_test.h"
 #include "config/tables.h"
@@ -50,9 +54,10 @@ class AudioTest : public AssetsTest {
     /// Returns the clip and the volume of each music source; empty if it does not play.
     std::vector<std::string> playing(AudioManager& audio) {
         std::vector<std::string> sources;
-        for (const AudioBack* back : {audio.mBackSource.get(), audio.mBackSource1.get()})
-            sources.push_back(back->mSource->isPlaying() ? fmt::format("{} {:.1f}", back->mSource->clip->name, back->mSource->volume)
-                                                         : "");
+        for (const AudioBack* back : {audio.mBackSource.get(), audio.mBackSource1.get()}) {
+            const AudioSource& source = *back->mSource;
+            sources.push_back(source.isPlaying() ? fmt::format("{} {:.1f}", source.clip->name, source.volume) : "");
+        }
         return sources;
     }
     void seconds(double count) { frames(static_cast<int>(count * 50 + 0.5)); }
@@ -75,6 +80,16 @@ TEST_F(AudioTest, MusicCrossfades) {
     audio.StopBGM();
     seconds(2.1);
     EXPECT_THAT(playing(audio), ElementsAre("", ""));
+}
+
+TEST_F(AudioTest, MusicRestartsAfterAnImmediateStop) {
+    AudioBack& music = *make().mBackSource;
+    for (int i = 0; i < 2; ++i) {
+        music.Play(1);
+        EXPECT_TRUE(music.mSource->isPlaying());
+        music.StopImmediate();
+        EXPECT_FALSE(music.mSource->isPlaying());
+    }
 }
 
 /// Requests within the short delay before a track starts replace each other.
@@ -150,36 +165,45 @@ TEST_F(AudioTest, WorldSoundsArePositional) {
     EXPECT_EQ(audio.mBackSource->mSource->stereoVolume().left, 1) << "music is everywhere";
 }
 
-/// Writes the audio output to a file, to which the tests listen.
+/// Writes the audio output to a small pipe. The audio device waits while the pipe is full, so it plays only while a test
+/// listens.
 class AudioOutputTest : public AudioTest {
    protected:
     AudioOutputTest() {
+        mkfifo(path("heard").c_str(), 0600);
+        pipe = open(path("heard").c_str(), O_RDWR | O_CLOEXEC);
+        fcntl(pipe, F_SETPIPE_SZ, BlockSize);
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", path("heard").c_str(), 1);
-        setenv("SDL_DISKAUDIODELAY", "1", 1);
+        setenv("SDL_DISKAUDIODELAY", "0", 1);
         openAudioOutput();
     }
-    ~AudioOutputTest() override { setenv("SDL_AUDIODRIVER", "dummy", 1); }
+    ~AudioOutputTest() override {
+        std::signal(SIGPIPE, SIG_IGN);
+        close(pipe);  // ends the waiting of the audio device with an error, so that it can be closed
+        setenv("SDL_AUDIODRIVER", "dummy", 1);
+    }
     static std::shared_ptr<AudioClip> sample(const std::string& name) {
         const std::string file = "/usr/share/sonic-pi/samples/" + name + ".flac";
         return std::dynamic_pointer_cast<AudioClip>(makeAsset("sound", readFile(file).value(), name));
     }
-    /// Returns the peak of the left and right channel over a tenth of a second, starting after the next frame.
+    /// Runs a frame and returns the peak of the left and right channel over the next tenth of a second.
     std::pair<int, int> heard() {
         frames(1, 0.001f);
-        // Bytes; the first are skipped, because they were already buffered.
-        constexpr size_t Late = 16384, Long = 4 * 4410;
-        const size_t from = std::filesystem::file_size(path("heard")) / 4 * 4 + Late;
-        while (std::filesystem::file_size(path("heard")) < from + Long) std::this_thread::yield();
-        const std::string bytes = *readFile(path("heard"));
-        std::pair<int, int> most;
-        for (size_t i = from; i < from + Long; i += 4) {
-            int16_t ears[2];
-            std::memcpy(ears, &bytes[i], sizeof ears);
-            most = {std::max<int>(most.first, ears[0]), std::max<int>(most.second, ears[1])};
-        }
-        return most;
+        // The device can have mixed three blocks before the frame: one is in the pipe, one waits for it, one is in work.
+        constexpr size_t Skipped = 3 * BlockSize / sizeof(int16_t);
+        Samples samples(Skipped + 2 * SampleRate / 10);
+        for (size_t done = 0, size = samples.size() * sizeof(int16_t); done < size;)
+            done += static_cast<size_t>(read(pipe, reinterpret_cast<char*>(samples.data()) + done, size - done));
+        std::pair<int, int> peak;
+        for (size_t i = Skipped; i < samples.size(); i += 2)
+            peak = {std::max<int>(peak.first, samples[i]), std::max<int>(peak.second, samples[i + 1])};
+        return peak;
     }
+
+   private:
+    static constexpr int BlockSize = 4096;  // bytes that the device mixes at once
+    int pipe = -1;
 };
 
 TEST_F(AudioOutputTest, PlaysTheAudioSources) {
@@ -202,6 +226,18 @@ TEST_F(AudioOutputTest, PlaysTheAudioSources) {
     EXPECT_GT(heard().first, 0);
     source.Stop();
     EXPECT_EQ(heard(), std::pair(0, 0));
+}
+
+/// Loops are scaled to the loudness of music, also if the clip was played once before.
+TEST_F(AudioOutputTest, AClipIsPlayedAsMusicWhenItLoops) {
+    AudioSource& source = SceneObject::create().add<AudioSource>();
+    source.clip = sample("loop_drone_g_97");
+    source.PlayOneShot(source.clip);
+    EXPECT_GT(heard().first, 9000);
+    source.Stop();
+    source.loops = true;
+    source.Play();
+    EXPECT_LT(heard().first, 7000);
 }
 
 /// On a slow machine the game's time falls behind the audio device's, so the old sound may still count as playing.

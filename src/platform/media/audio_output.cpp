@@ -56,13 +56,13 @@ class AudioOutput {
     }
 
    private:
-    /// Decodes a clip at its first use and caches the samples. A clip
-    /// that cannot be decoded is logged and stays silent.
-    const std::shared_ptr<const Samples>& samplesOf(const std::shared_ptr<AudioClip>& clip, bool loops) {
-        auto& cached = mSamples[clip];
-        if (cached) return cached;
+    /// Decodes a clip at its first use, as a music loop or as a sound, and caches the samples. A clip that cannot be decoded is
+    /// logged and stays silent.
+    std::shared_ptr<const Samples> samplesOf(const std::shared_ptr<AudioClip>& clip, bool loops) {
+        if (const auto cached = mCache.find({clip, loops}); cached != mCache.end()) return cached->second;
+        limitCache();
         const auto samples = std::make_shared<Samples>();
-        cached = samples;
+        mCache[{clip, loops}] = samples;
         tryRun(clip->name, [&] {
             *samples = decodeSamples(clip->bytes);
             if (loops)
@@ -70,12 +70,19 @@ class AudioOutput {
             else
                 limitLoudness(*samples);
         });
-        return cached;
+        return samples;
+    }
+    /// Removes the clips that are not playing when the cache has become large.
+    void limitCache() {
+        constexpr size_t MaxSamples = 360 * SampleRate * 2;  // six minutes, 64 MB
+        size_t count = 0;
+        for (const auto& [key, samples] : mCache) count += samples->size();
+        if (count > MaxSamples) std::erase_if(mCache, [](const auto& entry) { return entry.second.use_count() == 1; });
     }
     Mixer mMixer;
     SDL_AudioDeviceID mDevice = 0;
     std::vector<Mixer::Voice> mVoices;
-    std::map<std::shared_ptr<AudioClip>, std::shared_ptr<const Samples>> mSamples;
+    std::map<std::pair<std::shared_ptr<AudioClip>, bool>, std::shared_ptr<const Samples>> mCache;  // by clip and whether it loops
 };
 }  // namespace
 
