@@ -108,6 +108,17 @@ TEST_F(VideoTest, PlaysOnceAndFreesItsResources) {
     EXPECT_THAT(problems, ElementsAre());
 }
 
+TEST_F(VideoTest, TheNextSlideShowEndsTheSoundOfTheLast) {
+    VideoPlayer& player = play(R"({"length": 5})");
+    player.clip->sound = std::make_shared<AudioClip>();
+    player.clip->sound->length = 5;
+    player.Play();
+    EXPECT_TRUE(player.audio->isPlaying());
+    player.clip = nullptr;
+    player.Play();
+    EXPECT_FALSE(player.audio->isPlaying());
+}
+
 /// An invalid file logs one error and still raises the end of the video.
 TEST_F(VideoTest, InvalidFileEndsPlayback) {
     const std::string webm = makeVideo("a.webm"), mp4 = makeVideo("a.mp4");

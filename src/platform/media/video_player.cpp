@@ -41,6 +41,7 @@ void VideoPlayer::Play() {
     Stop();
     if (!isRunning()) return;
     mStartTime = loop().time().now;
+    mPlayingClip = clip;
     if (!clip) return;
     if (!clip->error.empty()) logError(clip->error);
     if (audio && clip->sound) audio->PlayOneShot(clip->sound);
@@ -54,18 +55,19 @@ void VideoPlayer::Play() {
 
 void VideoPlayer::Stop() {
     mStartTime = -1;
-    if (audio && clip && clip->sound) audio->StopOneShot(*clip->sound);
+    if (audio && mPlayingClip && mPlayingClip->sound) audio->StopOneShot(*mPlayingClip->sound);
     if (audio && audio->videoSound == mPlayback) audio->videoSound = nullptr;
     if (mPlayback) mPlayback->stop();
     mPlayback = nullptr;
+    mPlayingClip = nullptr;
     mTexture = nullptr;
 }
 
 std::string VideoPlayer::imageUrl() const {
-    if (!isPlaying() || !clip || clip->pictures.empty()) return {};
-    const double progress = (loop().time().now - mStartTime) / std::max(clip->length, 0.001);
-    const auto count = static_cast<double>(clip->pictures.size());
-    return clip->pictures[static_cast<size_t>(std::clamp(progress * count, 0.0, count - 1))];
+    if (!mPlayingClip || mPlayingClip->pictures.empty()) return {};
+    const double progress = (loop().time().now - mStartTime) / std::max(mPlayingClip->length, 0.001);
+    const auto count = static_cast<double>(mPlayingClip->pictures.size());
+    return mPlayingClip->pictures[static_cast<size_t>(std::clamp(progress * count, 0.0, count - 1))];
 }
 
 std::shared_ptr<Texture> VideoPlayer::texture() const { return mTexture; }
@@ -75,10 +77,10 @@ void VideoPlayer::update() {
     const double seconds = loop().time().now - mStartTime;
     if (mPlayback) {
         mPlayback->update(seconds, *mTexture);
-        if (const std::string error = mPlayback->takeError(); !error.empty() && clip->error.empty())
-            logError(clip->name + ": " + error);
+        if (const std::string error = mPlayback->takeError(); !error.empty() && mPlayingClip->error.empty())
+            logError(mPlayingClip->name + ": " + error);
     }
-    if (clip && seconds + Time::Tolerance < clip->length) return;
+    if (mPlayingClip && seconds + Time::Tolerance < mPlayingClip->length) return;
     Stop();
     if (const auto callback = onEnd) callback();  // a copy, because the callback may replace `onEnd`
 }

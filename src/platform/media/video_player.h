@@ -21,7 +21,7 @@ class VideoClip : public Asset {
 /// Plays a clip once. A clip with an error ends at once, or where the file does; the error is logged.
 class VideoPlayer : public Component {
    public:
-    std::shared_ptr<VideoClip> clip;
+    std::shared_ptr<VideoClip> clip;  ///< played by the next `Play`
     Ref<AudioSource> audio;  ///< plays the clip's sound; null for a silent video
     float volume = 1;
     std::function<void()> onEnd;  ///< called when the clip has ended, but not by `Stop`
@@ -37,6 +37,7 @@ class VideoPlayer : public Component {
 
    private:
     double mStartTime = -1;  // game time in seconds, -1 while stopped
+    std::shared_ptr<VideoClip> mPlayingClip;
     std::shared_ptr<VideoTexture> mTexture;
     std::shared_ptr<VideoPlayback> mPlayback;
 };
