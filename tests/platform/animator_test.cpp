@@ -8,12 +8,16 @@
 
 static std::string sRecordedCalls;
 struct RecordingBehaviour : StateBehaviour {
-    std::string mName;
+    std::string mName, mNext;  // `mNext`: a state that the first update enters
     void enter(Animator&) override { sRecordedCalls += mName + "+ "; }
-    void update(Animator&, float time) override { sRecordedCalls += fmt::format("{:.1f} ", time); }
+    void update(Animator& animator, float time) override {
+        sRecordedCalls += fmt::format("{:.1f} ", time);
+        if (!mNext.empty()) animator.play(mNext);
+    }
     void exit(Animator&, float) override { sRecordedCalls += mName + "- "; }
 };
-static ClassBinding<RecordingBehaviour, StateBehaviour> teller("Teller", {{"mName", &RecordingBehaviour::mName}});
+static ClassBinding<RecordingBehaviour, StateBehaviour> recordingBehaviour("RecordingBehaviour", {
+    FIELDS(RecordingBehaviour, mName, mNext)});
 
 class AnimatorTest : public GameTest {};
 
@@ -24,9 +28,9 @@ TEST_F(AnimatorTest, TransitionsChangeTheState) {
     object.attachDeferred(&figure, updatesOf<BoxFigure>());
     object.attachDeferred(&animator, updatesOf<Animator>());
     animator.stateMachine = AnimationStateMachine::parse(R"({"numbers": ["speed"], "triggers": ["hit"], "states": [
-        {"name": "idle", "behaviours": [{"class": "Teller", "fields": {"mName": "idle"}}]},
+        {"name": "idle", "behaviours": [{"class": "RecordingBehaviour", "fields": {"mName": "idle"}}]},
         {"name": "walk", "repeats": true, "seconds": 2, "pose": {"phase": [0, 4]}},
-        {"name": "hit", "seconds": 0.5, "behaviours": [{"class": "Teller", "fields": {"mName": "hit"}}]}],
+        {"name": "hit", "seconds": 0.5, "behaviours": [{"class": "RecordingBehaviour", "fields": {"mName": "hit"}}]}],
         "ways": ["idle > walk: speed > 1", "* > hit: hit", "hit > idle: after 1"]})", "test");
     object.runAwake();
     sRecordedCalls.clear();
@@ -47,4 +51,20 @@ TEST_F(AnimatorTest, TransitionsChangeTheState) {
     object.setActive(true);
     frames(1, 0.1f);
     EXPECT_EQ(sRecordedCalls, "idle- idle+ 0.1 ");
+}
+
+/// Choosing a state in a behaviour is the last word of the frame: the transition that was due would leave the state again.
+TEST_F(AnimatorTest, PlayReplacesADueTransition) {
+    SceneObject& object = SceneObject::createDeferred("figure", nullptr, true);
+    auto& animator = *new Animator;
+    object.attachDeferred(&animator, updatesOf<Animator>());
+    animator.stateMachine = AnimationStateMachine::parse(R"({"states": [
+        {"name": "hit", "behaviours": [{"class": "RecordingBehaviour", "fields": {"mName": "hit", "mNext": "die"}},
+                                       {"class": "RecordingBehaviour", "fields": {"mName": "second"}}]},
+        {"name": "idle"}, {"name": "die"}], "ways": ["hit > idle: after 0"]})", "test");
+    object.runAwake();
+    sRecordedCalls.clear();
+    frames(1, 0.1f);
+    EXPECT_EQ(animator.state(), "die");
+    EXPECT_EQ(sRecordedCalls, "hit+ second+ 0.1 hit- second- ") << "a behaviour is not updated after its exit";
 }

@@ -177,6 +177,7 @@ bool Animator::isSatisfied(const AnimationStateMachine::Transition& transition) 
 }
 
 void Animator::exitState() {
+    ++mExitCount;
     if (mState >= 0)
         for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->exit(*this, mProgress);
 }
@@ -214,14 +215,17 @@ const AnimationStateMachine::Transition* Animator::takeTransition() {
     return nullptr;
 }
 
-/// Updates the behaviours of the old state before a transition: in a long frame, they would miss the end of their state.
+/// Updates the behaviours of the old state before a transition: otherwise they would miss the end of their state in a long
+/// frame. The transition is dropped if one of them leaves the state: by `play`, or when the object is pooled and reused.
 void Animator::advance(float seconds) {
     if (!stateMachine) return;
     if (mState < 0) enterState(0);
     mProgress += seconds / poseState().seconds;
     const AnimationStateMachine::Transition* const transition = takeTransition();
-    for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->update(*this, mProgress);
-    if (transition && mState >= 0) enterState(transition->to);
+    const int exitCount = mExitCount;
+    for (const auto& behaviour : mBehaviours[size_t(mState)])
+        if (mExitCount == exitCount) behaviour->update(*this, mProgress);
+    if (transition && mExitCount == exitCount) enterState(transition->to);
     applyPose();
 }
 

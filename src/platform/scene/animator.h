@@ -124,4 +124,5 @@ class Animator : public Component {
     bool mIsAwake = false;
     int mState = -1;               // -1 before the first frame
     float mProgress = 0;           // of the state
+    int mExitCount = 0;            // increases each time a state is left
 };
