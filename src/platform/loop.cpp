@@ -1,10 +1,7 @@
 #include "platform/loop.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
-#include "platform/class.h"
 #include "platform/log.h"
 #include "platform/coroutine.h"
 #include "platform/scripts/report_error.h"
@@ -120,9 +117,7 @@ void Loop::runUpdates(UpdateKind kind, const char* hook, Call call) {
         try {
             call(*component);
         } catch (const std::exception& error) {
-            const auto source = fmt::format("{}.{} on {}", className(*component), hook, component->object().name);
-            logErrorThrottled(source + ": " + error.what(), source);
-            reportScriptError(error);
+            reportHookError(*component, hook, error);
         }
     }
 }

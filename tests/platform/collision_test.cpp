@@ -52,7 +52,7 @@ class CollisionTest : public GameTest {
             capsule.radius = between(0.1f, 0.8f), capsule.height = between(2, 4);
             auto& box = makeSomewhere<BoxCollider>();
             box.size = {between(0.1f, 3), between(0.1f, 3), between(0.1f, 3)};
-            for (Collider* collider : {static_cast<Collider*>(&ball), static_cast<Collider*>(&capsule), static_cast<Collider*>(&box)}) {
+            for (Collider* collider : std::initializer_list<Collider*>{&ball, &capsule, &box}) {
                 collider->onTransformChanged();
                 colliders.push_back(collider);
             }
@@ -133,6 +133,26 @@ TEST_F(CollisionTest, ContactsAreReportedOnceInOrder) {
     ball.transform().setLocalPosition({8, 0, 0});
     frames(3);
     EXPECT_EQ(toucher.met, (std::vector{&near, &far, &far}));
+}
+
+TEST_F(CollisionTest, AnErrorEndsOneContact) {
+    struct Toucher : Component {
+        std::vector<Collider*> met;
+        void onContactBegin(Collider& other) override {
+            met.push_back(&other);
+            if (met.size() == 1) throw FormatError("no");
+        }
+    };
+    Collider& first = make<SphereCollider>({0.1f, 0, 0});
+    Collider& second = make<SphereCollider>({0.2f, 0, 0});
+    SceneObject& ball = SceneObject::create("ball");
+    ball.setActive(false);
+    auto& toucher = ball.add<Toucher>();
+    ball.add<SphereCollider>().touches = {"unit"};
+    ball.setActive(true);
+    frames(2);
+    EXPECT_EQ(toucher.met, (std::vector{&first, &second}));
+    EXPECT_THAT(problems, testing::ElementsAre(testing::EndsWith("Toucher.onContactBegin on ball: no")));
 }
 
 /// Disabling a collider during a contact, as for a new attack or when an object is pooled, drops the contacts that were

@@ -9,6 +9,7 @@
 #include "platform/class_binding.h"
 #include "platform/loop.h"
 #include "platform/scene/collision.h"
+#include "platform/scripts/report_error.h"
 
 static std::vector<std::pair<std::string, int32_t>>& layers() {
     static std::vector<std::pair<std::string, int32_t>> names;
@@ -363,8 +364,14 @@ void CollisionWorld::reportContacts() {
     for (size_t i = 0; i < mContacts.size(); ++i) {
         const Contact contact = mContacts[i];
         const auto isValid = [&contact] { return contact.sensor && contact.other; };  // hooks can disable both
-        for (size_t k = 0; isValid() && k < contact.sensor->object().components().size(); ++k)
-            contact.sensor->object().components()[k]->onContactBegin(*contact.other);
+        for (size_t k = 0; isValid() && k < contact.sensor->object().components().size(); ++k) {
+            Component& component = *contact.sensor->object().components()[k];
+            try {
+                component.onContactBegin(*contact.other);
+            } catch (const std::exception& error) {  // the other contacts are still reported
+                reportHookError(component, "onContactBegin", error);
+            }
+        }
     }
 }
 
