@@ -67,7 +67,7 @@ void BuildSettings::load(const std::string& path, bool create) {
     for (const auto& [name, value] : **members) {
         if (!values().count(name)) throw FormatError(path + ": unknown setting " + name);
         if (values()[name].data.index() != value.data.index())
-            throw FormatError(path + ": " + name + " must be a " + typeNameOf(values()[name]));
+            throw FormatError(path + ": " + name + ": " + typeNameOf(values()[name]) + " expected");
         values()[name] = value;
     }
 }

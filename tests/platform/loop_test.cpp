@@ -26,7 +26,7 @@ struct LifecycleRecorder : Component {
         say("ends");
     }
 };
-ClassBinding<LifecycleRecorder, Component> probes("Probe", {{"tag", &LifecycleRecorder::tag}, {"other", &LifecycleRecorder::other}});
+ClassBinding<LifecycleRecorder, Component> lifecycleRecorder("LifecycleRecorder", {FIELDS(LifecycleRecorder, tag, other)});
 
 std::vector<std::string> steps() { return std::exchange(sRecordedCalls, {}); }
 using Steps = std::vector<std::string>;
@@ -128,7 +128,8 @@ TEST_F(LoopTest, MovesUseWorldSpaceAndStopWhenPooled) {
     loop().delay(0.2f, &crate, says("waited"));
     frames(1, 0.1f);
     EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4);
-    for (Object* part : {static_cast<Object*>(&crate), static_cast<Object*>(&crate.transform())}) HandleTable::expirePooledRefs(*part);
+    HandleTable::expirePooledRefs(crate);
+    HandleTable::expirePooledRefs(crate.transform());
     frames(2, 0.1f);
     EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4) << "the pooled object may be in use again";
     EXPECT_EQ(steps(), Steps());
@@ -218,17 +219,17 @@ TEST_F(LoopTest, ReparentingKeepsTheWorldPosition) {
 
 TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {
     const auto house = Template::parse(R"({"name": "house", "transform": {"position": [1, 2, 3]},  // the root
-        "components": [{"class": "Probe", "fields": {"tag": "a", "other": "door"}}],
-        "children": [{"name": "door", "components": [{"class": "Probe", "fields": {"tag": "b", "other": ""}}]}]})",
+        "components": [{"class": "LifecycleRecorder", "fields": {"tag": "a", "other": "door"}}],
+        "children": [{"name": "door", "components": [{"class": "LifecycleRecorder", "fields": {"tag": "b", "other": ""}}]}]})",
                                       "house.json");
     EXPECT_EQ(house->instantiate().transform().position(), (Vec3{1, 2, 3}));
     EXPECT_EQ(steps(), (Steps{"a.awake with other", "b.awake with other", "a.enable", "b.enable"}));
 
     const std::string deep = R"({"children": )" + std::string(200, '[');
     const std::pair<std::string, const char*> broken[] = {
-        {R"({"name": "x", "components": [{"class": "Prob"}]})", "bad.json: /x: there is no component \"Prob\""},
-        {R"({"name": "x", "components": [{"class": "Probe", "fields": {"tags": 1}}]})",
-         "bad.json: /x: Probe has no field tags"},
+        {R"({"name": "x", "components": [{"class": "Recorder"}]})", "bad.json: /x: there is no component \"Recorder\""},
+        {R"({"name": "x", "components": [{"class": "LifecycleRecorder", "fields": {"tags": 1}}]})",
+         "bad.json: /x: LifecycleRecorder has no field tags"},
         {R"({"name": )", "bad.json: parse error at line 1, column "},
         {R"({"name": "x", "children": [{"name": "y", "components": 5}]})", "bad.json: /x/y: list expected, got int64"},
         {R"({"name": "x", "childs": []})", "bad.json: /x: unknown key \"childs\""},
@@ -246,11 +247,11 @@ TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {
 
 TEST_F(LoopTest, InvalidTemplateFieldIsLoggedAndSkipped) {
     const auto house = Template::parse(R"({"name": "house", "components": [
-        {"class": "Probe", "fields": {"other": "window"}}, {"class": "Probe", "fields": {"tag": 5}},
-        {"class": "Probe", "fields": {"tag": "c"}}]})", "house.json");
+        {"class": "LifecycleRecorder", "fields": {"other": "window"}}, {"class": "LifecycleRecorder", "fields": {"tag": 5}},
+        {"class": "LifecycleRecorder", "fields": {"tag": "c"}}]})", "house.json");
     house->instantiate();
     EXPECT_EQ(steps(), (Steps{"p.awake", "p.awake", "c.awake", "p.enable", "p.enable", "c.enable"}));
-    EXPECT_THAT(problems, testing::ElementsAre("house.json: /house: Probe.other: there is no object at \"window\"",
-                                               "house.json: /house: Probe.tag: string expected, got number"));
+    EXPECT_THAT(problems, testing::ElementsAre("house.json: /house: LifecycleRecorder.other: there is no object at \"window\"",
+                                               "house.json: /house: LifecycleRecorder.tag: string expected, got number"));
     for (const char* name : {"../house.json", "/etc/passwd", "a\\b"}) EXPECT_THROW(findAsset(name), ArgumentError) << name;
 }

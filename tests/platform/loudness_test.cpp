@@ -8,7 +8,8 @@
 /// Returns 1.25 s of a tone that ends in the middle of a wave, as a stereo signal.
 static std::vector<int16_t> tone(double loud) {
     std::vector<int16_t> samples(2 * 55125);
-    for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<int16_t>(loud * std::sin(static_cast<double>(i / 2) * 0.0301));
+    for (size_t i = 0; i < samples.size(); ++i)
+        samples[i] = static_cast<int16_t>(loud * std::sin(static_cast<double>(i / 2) * 0.0301));
     return samples;
 }
 

@@ -75,15 +75,16 @@ TEST_F(ScriptTest, UsesObjectsThroughTheirBinding) {
         {"local p, q = Zoo.Pet(), Zoo.Pet() p.friendly = q return p.friendly == q, p.friendly == p", "True;False;"},
         {"Zoo.Pet.born = Zoo.Pet.born + 2 return Zoo.Pet.born, Zoo.Pet.Loudest, Zoo.Pet{name = 'Tom'}.longName", "2;11;Sir Tom;"},
         {"local text, size = Zoo.Pet.Measure('four') return text, size", "four;4;"},
-        {"local p = Zoo.Pet{toys = {1, 2, 3}} local sum = 0 for i, toy in pairs(p.toys) do sum = sum + i * toy end return sum", "8;"},
-        {"local p, q = Zoo.Pet{toys = {1, 2}}, Zoo.Pet() q.toys = p.toys q.toys:Add(3) return p.toys.Count, q.toys.Length", "2;3;"},
-        {"local p = Zoo.Pet{weights = {ham = 2}} return p.weights:ContainsKey('ham'), p.weights:Remove('ham'), p.weights.Count", "True;True;0;"},
+        {"local sum = 0 for i, toy in pairs(Zoo.Pet{toys = {1, 2, 3}}.toys) do sum = sum + i * toy end return sum", "8;"},
+        {"local p, q = Zoo.Pet{toys = {1, 2}}, Zoo.Pet() q.toys = p.toys q.toys:Add(3) return #p.toys, q.toys.Length", "2;3;"},
+        {"local w = Zoo.Pet{weights = {ham = 2}}.weights return w:ContainsKey('ham'), w:Remove('ham'), w.Count", "True;True;0;"},
         {"local p = Zoo.Pet{mood = 'Angry'} return Zoo.Mood.Angry, p.mood, p.friendly, p.trick, p.name", "4;4;;;;"},
         {"local t = {} t[Zoo.Pet()] = 1 local p = Zoo.Pet() t[p] = 2 return t[p]", "2;"},
         {"return Vector3(1, 2, 3) == Vector3(1, 2, 3), tostring(Color(0.5)), Vector3(1).y", "True;(0.5, 1, 1, 1);0;"},
         {"return IsNull(nil), IsNull(Zoo.Pet())", "True;False;"},
         {"return SceneObject('a').transform.localPosition.y, io == nil, os.execute == nil", "0;True;True;"},
-        {"return load('return x', 'name', 't', {x = 7})(), load('\\27Lua'), getmetatable(Zoo.Pet()), getmetatable(Zoo.Pet)", "7;;False;False;"},
+        {"return load('return x', 'name', 't', {x = 7})(), (load('\\27Lua'))", "7;;"},
+        {"return getmetatable(Zoo.Pet()), getmetatable(Zoo.Pet)", "False;False;"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
@@ -104,7 +105,8 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         {"SceneObject({})", "SceneObject.new: argument 1: string expected, got table"},
         {"Component()", "Component.new: scripts cannot create objects of this class"},
         {"SceneObject('a'):SetActive()", "SceneObject.SetActive: argument 1: boolean expected, got no value"},
-        {"SceneObject('a').SetActive(true)", "SceneObject.SetActive: SceneObject expected, got boolean; a method is called with a colon"},
+        {"SceneObject('a').SetActive(true)",
+         "SceneObject.SetActive: SceneObject expected, got boolean; a method is called with a colon"},
         {"SceneObject('a'):AddComponent('Tail')", "SceneObject.AddComponent: there is no component \"Tail\""},
         {"SceneObject('a'):AddComponent('Transform')", "SceneObject.AddComponent: there is no component \"Transform\""},
         {"return Zoo.Pet().toys[0]", "list.[]: index 0 of an empty list"},
@@ -113,7 +115,8 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         {"Zoo.Pet():Say({})", "Zoo.Pet.Say: argument 1: number expected, got table"},
         {"Zoo.Pet.Bark()", "attempt to call a nil value (field 'Bark'): Zoo.Pet has none of this name"},
         {"Zoo.Pet():Bark()", "attempt to call a nil value (method 'Bark'): Zoo.Pet has none of this name"},
-        {"Zoo.Pet.Feed('ham', 'much')", "Zoo.Pet.Feed: argument 2: integer expected, got string"},  // reports the overload with two parameters
+        // Reports the overload with two parameters.
+        {"Zoo.Pet.Feed('ham', 'much')", "Zoo.Pet.Feed: argument 2: integer expected, got string"},
         {"Zoo.Pet().toys.Add(5)", "list.Add: list or map expected, got number; a method is called with a colon"},
         {"Vector3(1).w = 1", "Vector3.w: there is no such field to write"},
         {"require 'none'", "module 'none' not found: no field package.preload['none'] no script of this name"},
@@ -170,5 +173,6 @@ TEST_F(ScriptTest, DestroyedObjectIsNullAndRaisesAnError) {
 }
 
 TEST_F(ScriptTest, TwoClassesCannotShareAName) {
-    EXPECT_EXIT(ClassBinding<Pet>("Texture", {}), testing::ExitedWithCode(1), "two classes are registered under the name Texture");
+    EXPECT_EXIT(ClassBinding<Pet>("Texture", {}), testing::ExitedWithCode(1),
+                "two classes are registered under the name Texture");
 }

@@ -57,7 +57,8 @@ TEST_F(UiTest, RelationsKeepTheDistanceToEdges) {
 
 TEST_F(UiTest, RowLayoutStretchesChildrenAndShrinksText) {
     add(R"("Row": {"size": [400, 40], "fields": {"layout": "row", "gap": 10, "padding": 20}, "children": [
-        {"name": "a", "type": "shape", "w": 50, "h": 20}, {"name": "b", "type": "shape", "w": 50, "h": 20, "fields": {"stretches": true}},
+        {"name": "a", "type": "shape", "w": 50, "h": 20},
+        {"name": "b", "type": "shape", "w": 50, "h": 20, "fields": {"stretches": true}},
         {"name": "text", "type": "text", "fields": {"text": "abc"}}]})");
     run("row = UI.Package.Create('test', 'Row') a, b, text = row:GetChild('a'), row:GetChild('b'), row:GetChild('text')");
     EXPECT_EQ(run("return a.x, a.y, b.x, math.abs(text.x + text.width - 380) < 0.01"), "20;10;80;True;");
@@ -234,8 +235,8 @@ TEST_F(UiTest, TranslationsKeepTextsSetByScripts) {
         {"name": "b", "type": "text", "fields": {"text": "bye"}}]})");
     const auto translate = [](const std::string& a, const std::string& b) {
         ui::loadTranslations("<all><string name=\"test.Two-0\">" + a + "</string><string name=\"test.Two-1\">" + b +
-                         "</string><string name=\"no hyphen\"/><string name=\"test.Two-99999999999.x\">?</string></all>",
-                     "ui.xml");
+                                 "</string><string name=\"no hyphen\"/><string name=\"test.Two-99999999999.x\">?</string></all>",
+                             "ui.xml");
         ui::applyTranslations();
     };
     translate("你好", "再见");
@@ -252,7 +253,7 @@ TEST_F(UiTest, TranslationsReachDerivedComponents) {
     add(components);
     std::string texts;
     ui::forEachText(parseJson(R"({"name": "test", "components": {)" + components + "}}", "test.json"),
-                 [&](const std::string& name, const std::string&) { texts += "<string name=\"" + name + "\">你好</string>"; });
+                    [&](const std::string& name, const std::string&) { texts += "<string name=\"" + name + "\">你好</string>"; });
     ui::loadTranslations("<all>" + texts + "</all>", "ui.xml");
     EXPECT_EQ(run("return UI.Package.Create('test', 'Built'):GetChild('word').text"), "你好;");
 }

@@ -17,7 +17,7 @@ std::string toJson(const Value& value, int indent = -1);
 const Value& memberOf(const Value& map, std::string_view name);
 const Args& listOf(const Value& list);    ///< empty for null
 const ValueMap& mapOf(const Value& map);  ///< empty for null
-/// Returns an integer or a double; `fallback` for null.
+/// Returns an integer or floating-point number as a double; `fallback` for null.
 double numberOf(const Value& value, double fallback = 0);
 std::string textOf(const Value& value, std::string_view fallback = {});
 /// Throws a FormatError for keys outside of `known`: a misspelt key would have no effect.

@@ -50,7 +50,7 @@ class AudioSource : public Component {
     struct Voice {
         std::shared_ptr<AudioClip> clip;
         bool isOneShot;     ///< started by `PlayOneShot`
-        double startTime;  ///< game time in seconds, later by the length of all pauses
+        double startTime;  ///< game time in seconds; each pause moves it by its length
         uint64_t id;        ///< unique among all sources
     };
     bool isAudible(const Voice& voice) const;  ///< false once the clip has ended

@@ -3,8 +3,7 @@
 #include <cstdint>
 #include <span>
 
-// Adjusts the volume of sound files, which come from many authors
-// with different levels. Samples are interleaved stereo.
+// Adjusts the volume of sound files, which come from many authors with different levels. Samples are interleaved stereo.
 
 /// Scales a music loop to the common loudness, and crossfades its end into its beginning for a seamless repetition.
 /// Returns the number of samples to keep.

@@ -83,7 +83,7 @@ class Ribbon : public EffectPart<Ribbon> {
     Vec3 bow;  ///< an arc in front of the object instead of points, from right to left: radius, degrees and rise
     float width = 0.2f;
     Curve shape;       ///< factor of the width from the first point to the last
-    Curve head, tail;  ///< the drawn part over time: its end, 1 without keys, and its start, 0 without keys
+    Curve head, tail;  ///< end and start of the drawn part over time, as fractions of the length; 1 and 0 without keys
     Color edge{0, 0, 0, 0};  ///< colour of the border
     float border = 0;        ///< width of the border, metres
     float jag = 0;    ///< how far a lightning bolt deviates from the line, metres

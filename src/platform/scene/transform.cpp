@@ -104,6 +104,6 @@ static ClassBinding<Transform, Component> transform("Transform", {
     {"position", property(&Transform::position, &Transform::setPosition)},
     {"rotation", property(&Transform::rotation, &Transform::setRotation)},
     {"eulerAngles", property(+[](Transform& self) { return eulerAngles(self.rotation()); },
-                           +[](Transform& self, Vec3 degrees) { self.setRotation(Quat::fromEuler(degrees)); })},
+                             +[](Transform& self, Vec3 degrees) { self.setRotation(Quat::fromEuler(degrees)); })},
     {"forward", property(&Transform::forward)},
 });

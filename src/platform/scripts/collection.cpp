@@ -77,8 +77,8 @@ int set(lua_State* L, const CollectionType& type, void* container) {
     return 0;
 }
 
-constexpr std::pair<const char*, Method> methods[] = {{"Add", add},           {"Remove", remove},       {"RemoveAt", removeAt},
-                                                   {"Contains", contains}, {"ContainsKey", contains}, {"Clear", clear}};
+constexpr std::pair<const char*, Method> methods[] = {{"Add", add},           {"Remove", remove},        {"RemoveAt", removeAt},
+                                                      {"Contains", contains}, {"ContainsKey", contains}, {"Clear", clear}};
 
 int callCollectionMethod(lua_State* L) {  // upvalue: the index in `methods`
     const auto& [name, method] = methods[lua_tointeger(L, lua_upvalueindex(1))];
@@ -153,9 +153,9 @@ void openCollections(lua_State* L) {
 
 void registerCollection(const CollectionType& type) { collections()[type.type] = new CollectionType(type); }
 /// Types that events can pass to scripts before a conversion has registered them.
-[[maybe_unused]] static const CollectionType* const preregistered[] = {&Converter<std::vector<int32_t>>::collection(),
-                                                           &Converter<std::vector<float>>::collection(),
-                                                           &Converter<std::vector<std::string>>::collection()};
+[[maybe_unused]] static const CollectionType* const preregistered[] = {
+    &Converter<std::vector<int32_t>>::collection(), &Converter<std::vector<float>>::collection(),
+    &Converter<std::vector<std::string>>::collection()};
 
 void pushCollection(lua_State* L, const CollectionType& type, void* container, std::shared_ptr<void> keep, int owner) {
     Ref<Object> ownerObject;

@@ -236,7 +236,7 @@ CollectionType messageCollection(bool isMap) {
             const int at = search(L, list, key);
             if (at < 0) return false;
             pushScalar(L, reflectionOf(list).GetRepeatedMessage(*list.owner, &field, at),
-                      field.message_type()->map_value(), -1);
+                       field.message_type()->map_value(), -1);
             return true;
         },
         .set = [](lua_State* L, void* container, int key, int value) { setEntry(L, listAt(container), key, value); },

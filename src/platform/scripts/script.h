@@ -26,7 +26,7 @@ class ScriptEngine {
 
     /// Runs a script and returns its results. The script finds `arguments` in `...`.
     Args run(const std::string& source, const std::string& file, const Args& arguments = {});
-    /// Receives each error that no script caught, while the C++ code that called the script still runs.
+    /// Called with each script error that C++ code has caught. The code that called the failed script is still running.
     static inline std::function<void(const std::string& error)> onError;
     /// Returns the global value at a path such as "main.new", or null.
     Value global(std::string_view path);

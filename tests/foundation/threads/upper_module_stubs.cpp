@@ -4,7 +4,7 @@
 #include "platform/ui/canvas.h"
 #include "platform/ui/localisation.h"
 
-Component& persistentCoroutineHost() { throw InvalidOperation("there are no upper rooms"); }
+Component& persistentCoroutineHost() { throw InvalidOperation("the higher modules are not linked"); }
 std::shared_ptr<Object> createUIBlur(float) { return nullptr; }
 std::shared_ptr<SpriteAtlas> SpriteAtlas::request(const std::string&) { return nullptr; }
 

@@ -191,8 +191,7 @@ class StreamDecoder {
     bool isDamaged = false;
 
    private:
-    /// Passes the next packet to the codec, and an empty one at the
-    /// end of the file, which returns the remaining frames.
+    /// Passes the next packet to the codec, and an empty one at the end of the file, which returns the remaining frames.
     void feed() {
         av_packet_unref(mPacket.data);
         mIsAtEnd = av_read_frame(mFile.operator->(), mPacket.data) < 0;
