@@ -185,8 +185,10 @@ T Value::as() const {
         throwTypeMismatch(*this, "record");
     } else {
         const T* found = std::get_if<T>(&data);
-        if (!found) throwTypeMismatch(*this, typeNameOf(Value(T{})));
-        return *found;
+        if (found) return *found;
+        Value wanted;
+        wanted.data = T{};  // the constructors would turn an empty list into null
+        throwTypeMismatch(*this, typeNameOf(wanted));
     }
 }
 

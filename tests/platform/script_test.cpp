@@ -172,6 +172,10 @@ TEST_F(ScriptTest, DestroyedObjectIsNullAndRaisesAnError) {
     }
 }
 
+TEST(ValueTest, MismatchNamesBothTypes) {
+    EXPECT_THAT([] { Value(5).as<Value::List>(); }, testing::ThrowsMessage<CastError>("list expected, got int32"));
+}
+
 TEST_F(ScriptTest, TwoClassesCannotShareAName) {
     EXPECT_EXIT(ClassBinding<Pet>("Texture", {}), testing::ExitedWithCode(1),
                 "two classes are registered under the name Texture");

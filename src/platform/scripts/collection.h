@@ -27,7 +27,7 @@ void pushCollection(lua_State* L, const CollectionType& type, void* container, s
 /// ownership, if there is any.
 void* toCollection(lua_State* L, int i, std::type_index type, std::shared_ptr<void>* keep = nullptr);
 void registerCollection(const CollectionType& type);  ///< allows a `Value` to hold this type
-/// Calls `take` with each item of a script's sequence or a list on top of the stack. Returns false for other values.
+/// Calls `take` for each item of the sequence or list at `i`, with the item on top of the stack. Returns false for other values.
 bool forEachItem(lua_State* L, int i, const std::function<void()>& take);
 /// Pushes a new table with the items of the list, map or table at `i`. Items of a list have keys from 1.
 void pushAsTable(lua_State* L, int i);

@@ -188,8 +188,8 @@ bool fitsObject(lua_State* L, int i, const Class& wanted);
 /// Sets the fields of `object` that the table at `i` names. Records can be nested up to 100 levels.
 void writeFields(lua_State* L, int i, const Class& type, Object& object);
 
-/// Finds an object by its path from the root of the template that is being instantiated; null at other times. While it
-/// is set, strings also name assets by their path in the content. Both functions throw if there is nothing at the path.
+/// Finds an object by its path from the root of the template that is being instantiated. The pointer is null at other times;
+/// while it is set, strings also name assets by their path in the content. Both functions throw if nothing is at the path.
 extern SceneObject* (*resolveReference)(std::string_view path);
 std::shared_ptr<Object> resolveAsset(std::string_view path);
 
