@@ -128,6 +128,24 @@ TEST_F(UiTest, ADoubleClickDoesNotHitANewElement) {
     EXPECT_EQ(run("return table.concat(clicks, ' ')"), "lobby page page;");  // the page's own button takes double clicks
 }
 
+/// A window that stayed in the tree would catch all touches.
+TEST_F(UiTest, WindowsCloseWhateverScriptsDoMeanwhile) {
+    const char* const cases[] = {"", "view:Dispose()", "window.contentPane = UI.Package.Create('common', 'Dialog')",
+                                 "view:Animate('alpha', 1, 9, function() end)"};
+    for (const std::string change : cases) {
+        run("view = UI.Package.Create('common', 'Dialog') window = UI.Window() window.contentPane = view window:Show()");
+        run("window:Hide() " + change);
+        EXPECT_EQ(run("return UI.Root.numChildren, window.isShowing"), "1;False;");
+        frames(10);
+        EXPECT_EQ(run("return UI.Root.numChildren"), "0;") << change;
+        run("window:Dispose()");
+    }
+    run("toast = UI.Package.Create('common', 'Toast') toast:Play('out', function() done = true end) "
+        "toast:Animate('alpha', 1, 9, function() end)");
+    frames(15);
+    EXPECT_EQ(run("return done"), "True;");
+}
+
 TEST_F(UiTest, ListsCreateOnlyVisibleCells) {
     run(R"(list = UI.List() list.item = 'ui://common/ListRow' list.gap = 8 list:SetSize(784, 400) UI.Root:AddChild(list)
         list.itemRenderer = function(index, cell) cell:Fill{title = index, buy = {reason = index % 2 == 0 and 'even' or ''}} end

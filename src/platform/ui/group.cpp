@@ -217,7 +217,7 @@ void Group::addDefinition(std::shared_ptr<const ComponentDefinition> definition)
     }
 }
 
-void Group::play(const std::string& transition, std::function<void()> done) {
+float Group::play(const std::string& transition, std::function<void()> done) {
     std::vector<TransitionStep> steps;
     for (const auto& definition : mDefinitions) {  // a derived component replaces transitions of its base
         const auto found = definition->transitions.find(transition);
@@ -225,17 +225,19 @@ void Group::play(const std::string& transition, std::function<void()> done) {
     }
     if (steps.empty()) {
         if (done) done();
-        return;
+        return 0;
     }
-    const auto last = std::ranges::max_element(steps, {}, [](const TransitionStep& s) { return s.delay + s.seconds; });
+    Tweens& tweens = Root::get().tweens();
+    float duration = 0;
     for (const TransitionStep& step : steps) {
         Element* target = step.target.empty() ? this : child(step.target);
         if (!target) throw FormatError("transition \"" + transition + "\": there is no child \"" + step.target + "\"");
-        Tweens& tweens = Root::get().tweens();
         const float base = step.field->isRelative ? tweens.targetValue(*target, *step.field) : 0;
-        tweens.start(*target, *step.field, base + step.from, base + step.to, step.seconds, step.delay,
-                      &step == &*last ? std::move(done) : nullptr);
+        tweens.start(*target, *step.field, base + step.from, base + step.to, step.seconds, step.delay);
+        duration = std::max(duration, step.delay + step.seconds);
     }
+    tweens.callAfter(*this, duration, std::move(done));  // a step's tween could be replaced by a script
+    return duration;
 }
 }  // namespace ui
 

@@ -48,8 +48,9 @@ class Group : public Element {
     int indexOf(const Element* child) const;
 
     Controller* controller(std::string_view name) const;
-    /// Plays a transition of the component, then calls `done`; at once if there is no such transition.
-    void play(const std::string& transition, std::function<void()> done = {});
+    /// Plays a transition of the component, then calls `done`; at once if there is no such transition. The next transition
+    /// replaces `done`. Returns the duration in seconds.
+    float play(const std::string& transition, std::function<void()> done = {});
     /// The components from which the group was built, base component first; empty for plain groups.
     const std::vector<std::shared_ptr<const ComponentDefinition>>& definitions() const { return mDefinitions; }
     void addDefinition(std::shared_ptr<const ComponentDefinition> definition);

@@ -24,6 +24,8 @@ constexpr TweenField Fields[] = {
      },
      1, false},
 };
+constexpr TweenField NoField{  // of a tween that only calls `done`
+    "", [](const Element&) { return 0.0f; }, [](Element&, float) {}, 0, false};
 }  // namespace
 
 const TweenField& TweenField::find(std::string_view name) {
@@ -32,11 +34,20 @@ const TweenField& TweenField::find(std::string_view name) {
     return *found;
 }
 
+void Tweens::stop(const Element& element, const TweenField& field) {
+    std::erase_if(mTweens, [&](const Tween& tween) { return tween.element.get() == &element && tween.field == &field; });
+}
+
 void Tweens::start(Element& element, const TweenField& field, float from, float to, float seconds, float delay,
                     std::function<void()> done) {
-    std::erase_if(mTweens, [&](const Tween& tween) { return tween.element.get() == &element && tween.field == &field; });
+    stop(element, field);
     field.set(element, from);
     mTweens.push_back({&element, &field, from, to, Loop::get().time().unscaledNow + delay, seconds, std::move(done)});
+}
+
+void Tweens::callAfter(Element& element, float seconds, std::function<void()> done) {
+    stop(element, NoField);
+    if (done) start(element, NoField, 0, 0, seconds, 0, std::move(done));
 }
 
 float Tweens::targetValue(const Element& element, const TweenField& field) const {

@@ -34,6 +34,9 @@ class Tweens {
     /// the field, whose `done` is not called. `seconds` is the duration after `delay`.
     void start(Element& element, const TweenField& field, float from, float to, float seconds, float delay = 0,
                std::function<void()> done = {});
+    /// Calls `done` after `seconds`, unless the element has been disposed. Replaces an earlier call for the element, also if
+    /// `done` is empty.
+    void callAfter(Element& element, float seconds, std::function<void()> done);
     /// Returns the end value of the field's running tween, or else its current value.
     float targetValue(const Element& element, const TweenField& field) const;
     void advance(double now);  ///< once per frame; `now` is the unscaled time in seconds
@@ -46,6 +49,7 @@ class Tweens {
         double startTime, seconds;
         std::function<void()> done;
     };
+    void stop(const Element& element, const TweenField& field);  // does not call `done`
     std::vector<Tween> mTweens;
 };
 }  // namespace ui

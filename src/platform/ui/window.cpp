@@ -30,14 +30,13 @@ void Window::show() {
 
 void Window::hide() {
     if (!isShowing()) return;
+    const float seconds = mContent ? mContent->play("out") : 0;
+    if (seconds <= 0) return removeFromParent();
     mIsClosing = true;
-    const auto close = [this, self = Ref<Window>(this)] {
-        if (self && mIsClosing) removeFromParent();
-    };
-    if (mContent)
-        mContent->play("out", close);
-    else
-        close();
+    // A callback of the content would be lost if a script disposed the content before the end of its transition.
+    Root::get().tweens().callAfter(*this, seconds, [this] {
+        if (mIsClosing) removeFromParent();
+    });
 }
 
 void Window::paint(PaintList& list, const PaintContext& context) const {
@@ -51,6 +50,7 @@ void Window::paint(PaintList& list, const PaintContext& context) const {
 }
 
 Element* Window::hitTest(Vec2 local) {
+    // A modal window that fades out still catches touches: the player may click twice.
     Element* found = mIsClosing ? nullptr : Group::hitTest(local);
     return found || !modal ? found : this;
 }
