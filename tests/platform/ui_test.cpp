@@ -146,6 +146,33 @@ TEST_F(UiTest, WindowsCloseWhateverScriptsDoMeanwhile) {
     EXPECT_EQ(run("return done"), "True;");
 }
 
+TEST_F(UiTest, ScrollingContinuesAtTheSpeedOfTheFinger) {
+    ui::Root& root = ui::Root::get();
+    const auto drag = [&](int moves) {  // by 60 units within one frame
+        root.touchBegin(0, 100, 300);
+        for (int i = 1; i <= moves; ++i) root.touchMove(0, 100, 300 - 60 * static_cast<float>(i) / static_cast<float>(moves));
+    };
+    std::vector<std::string> ends;
+    for (const int moves : {1, 4}) {
+        run("view = UI.Scroll() view:SetSize(400, 400) UI.Root:AddChild(view) "
+            "local content = UI.Shape() content:SetSize(400, 5000) view:AddChild(content)");
+        frames(1);
+        drag(moves);
+        root.touchEnd(0, 100, 240);
+        frames(200);
+        ends.push_back(run("return math.floor(view.scrolled.y)"));
+    }
+    EXPECT_EQ(ends[0], ends[1]) << "the moves within a frame add up";
+
+    drag(1);
+    root.touchEnd(0, 100, 240);
+    frames(2);
+    run("before = view.scrolled.y");
+    drag(1);
+    frames(5);
+    EXPECT_EQ(run("return math.floor(view.scrolled.y - before + 0.5)"), "60;") << "a touch ends the movement of the last one";
+}
+
 TEST_F(UiTest, ListsCreateOnlyVisibleCells) {
     run(R"(list = UI.List() list.item = 'ui://common/ListRow' list.gap = 8 list:SetSize(784, 400) UI.Root:AddChild(list)
         list.itemRenderer = function(index, cell) cell:Fill{title = index, buy = {reason = index % 2 == 0 and 'even' or ''}} end

@@ -69,7 +69,7 @@ void Scroll::handleEvent(Event& event) {
     const Touch* touch = Root::get().touch(event.touchId);
     const bool scrolls = touch && touch->claimedBy.get() == this;
     if (event.type == "onTouchBegin") {
-        mSpeed = {};
+        mSpeed = mTouchSpeed = {};
         event.captureTouch();
     } else if (event.type == "onTouchMove") {
         const Vec2 total = onScrollAxes(event.totalDelta);
@@ -77,10 +77,11 @@ void Scroll::handleEvent(Event& event) {
         if (!event.claimTouch()) return;
         const Vec2 delta = onScrollAxes(event.delta);
         scrollTo(scrolled() - delta);
-        mSpeed = delta * (1 / std::max(Loop::get().time().unscaledDt, 0.001f));
+        if (now != mLastMove) mTouchSpeed = {};  // the moves within one frame add up
+        mTouchSpeed = mTouchSpeed + delta * (1 / std::max(Loop::get().time().unscaledDt, 0.001f));
         mLastMove = now;
     } else if (event.type == "onTouchEnd" && scrolls) {
-        if (now - mLastMove > RestTime) mSpeed = {};
+        mSpeed = now - mLastMove > RestTime ? Vec2{} : mTouchSpeed;
         Root::get().keepTicking(*this);
     } else if (event.type == "onWheel" && (range.x > 0 || range.y > 0)) {
         const float distance = static_cast<float>(event.data.as<double>()) * WheelStep;

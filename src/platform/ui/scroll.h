@@ -22,7 +22,8 @@ class Scroll : public Group {
 
    private:
     Vec2 scrollRange() const;  ///< largest scroll position
-    Vec2 mSpeed;               ///< UI units per second; decreases after the touch has ended
+    Vec2 mTouchSpeed;          ///< of the touch in the last frame in which it moved, UI units per second
+    Vec2 mSpeed;               ///< of the scrolling that continues after a touch, UI units per second
     double mLastMove = 0;      ///< unscaled time of the touch's last move
 };
 }  // namespace ui
