@@ -329,6 +329,7 @@ TEST_F(UiTest, CharactersWithoutAFontAreDrawnAsBoxes) {
     EXPECT_GT(none.width("云", 20), 10);
     EXPECT_GT(none.renderGlyph(U'云', 20).width, 10);
     EXPECT_EQ(Fonts::get().width("⚔\uFE0F", 20), Fonts::get().width("⚔", 20)) << "variation selectors have no width";
+    EXPECT_EQ(Fonts::get().width("🏴\U000E0067", 20), Fonts::get().width("🏴", 20)) << "the tags of a flag have no width";
 }
 
 TEST_F(UiTest, EveryCommonComponentCanBeCreated) {

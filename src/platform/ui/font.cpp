@@ -33,10 +33,11 @@ FT_Face open(FT_Library library, const std::string& file) {
     return face;
 }
 
-/// True for zero-width joiners, direction marks and variation selectors.
-/// They have no effect, because every character is drawn on its own.
+/// True for zero-width joiners, direction marks, variation selectors, and the tags in the flags of regions. They have no
+/// effect, because every character is drawn on its own.
 bool isInvisible(char32_t character) {
-    return (character >= 0x200B && character <= 0x200F) || character == 0x2060 || (character >= 0xFE00 && character <= 0xFE0F);
+    return (character >= 0x200B && character <= 0x200F) || character == 0x2060 ||
+           (character >= 0xFE00 && character <= 0xFE0F) || (character >= 0xE0000 && character <= 0xE0FFF);
 }
 
 /// Returns a box for a character that no font has.
