@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/system/device.h"
+#include "platform/ui/font.h"
 
 static constexpr const char* VertexShader = R"(#version 330 core
 layout(location=0) in vec4 tile;
@@ -22,8 +23,10 @@ FrameCache::FrameCache() : mCopy(VertexShader, FragmentShader, sizeof(Tile), {{4
 
 bool FrameCache::drawCached(const PaintList& list, const std::function<void()>& draw) {
     const int width = device().screenWidth, height = device().screenHeight;
-    if (list != mList || mTarget.width != width || mTarget.height != height) {
+    const int fontVersion = Fonts::get().version();
+    if (list != mList || fontVersion != mFontVersion || mTarget.width != width || mTarget.height != height) {
         mList = list;
+        mFontVersion = fontVersion;
         mIsCached = false;
         mTarget.resize(width, height);
         return false;

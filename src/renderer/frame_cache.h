@@ -23,6 +23,7 @@ class FrameCache {
     RenderBatch mCopy;
     RenderTarget mTarget;
     PaintList mList;
+    int mFontVersion = 0;  // a new font changes the glyphs, but not always the list
     std::vector<Tile> mTiles;
     bool mIsCached = false;
 };

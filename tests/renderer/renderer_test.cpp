@@ -13,6 +13,7 @@
 #include "platform/scene/template.h"
 #include "platform/scene/renderables.h"
 #include "platform/scripts/script.h"
+#include "platform/ui/font.h"
 #include "ui/blur_filter.h"
 #include "renderer/reference_image.h"
 #include "renderer/window.h"
@@ -204,6 +205,7 @@ TEST_F(RendererTest, CubeParticlesAreDrawn) {
 
 /// The third frame of an unchanged UI is drawn from the cached second frame.
 TEST_F(RendererTest, CachedUiMatchesTheFirstFrame) {
+    Fonts::get().loadFont("dejavu/DejaVuSansMono.ttf");
     addModel("backdrop", {});
     auto& panel = ui::createElement<ui::Shape>();
     panel.setSize(300, 100);
@@ -215,15 +217,20 @@ TEST_F(RendererTest, CachedUiMatchesTheFirstFrame) {
     text.setSize(400, 40);
     ui::Root::get().add(&text);
     const auto first = screenshot("a.png");
+    const auto countDifferences = [&](const auto& picture) {
+        int different = 0;
+        for (int y = 0; y < 720; ++y)
+            for (int x = 0; x < 1280; ++x) {
+                const Pixel a = first(x, y), b = picture(x, y);
+                different += std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue) > 6;
+            }
+        return different;
+    };
     screenshot("b.png");
-    const auto third = screenshot("c.png");
-    int different = 0;
-    for (int y = 0; y < 720; ++y)
-        for (int x = 0; x < 1280; ++x) {
-            const Pixel a = first(x, y), b = third(x, y);
-            different += std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue) > 6;
-        }
-    EXPECT_EQ(different, 0);
+    EXPECT_EQ(countDifferences(screenshot("c.png")), 0);
+    Fonts::get().loadFont("dejavu/DejaVuSansMono-Bold.ttf");
+    EXPECT_GT(countDifferences(screenshot("font.png")), 100) << "a new font whose characters have the same widths";
+    Fonts::get().loadFont("wqy/wqy-microhei.ttc");
     panel.top = {1, 0, 0, 1};
     EXPECT_LT(screenshot("d.png")(200, 120).green, 10);
 }
