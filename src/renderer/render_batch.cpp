@@ -2,6 +2,13 @@
 
 #include "platform/error.h"
 
+/// Throws an error with the driver's explanation.
+[[noreturn]] static void reject(GLuint object, decltype(glGetShaderInfoLog) readLog) {
+    char reason[1000] = "";
+    readLog(object, sizeof reason, nullptr, reason);
+    throw InvalidOperation(std::string("the graphics driver rejects a shader: ") + reason);
+}
+
 static void compile(GLuint program, GLenum kind, const std::string& text) {
     const char* const source = text.c_str();
     const GLuint shader = glCreateShader(kind);
@@ -9,11 +16,7 @@ static void compile(GLuint program, GLenum kind, const std::string& text) {
     glCompileShader(shader);
     GLint isCompiled = 0;
     glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
-    if (!isCompiled) {
-        char reason[1000];
-        glGetShaderInfoLog(shader, sizeof reason, nullptr, reason);
-        throw InvalidOperation(std::string("the graphics driver rejects a shader: ") + reason);
-    }
+    if (!isCompiled) reject(shader, glGetShaderInfoLog);
     glAttachShader(program, shader);
     glDeleteShader(shader);
 }
@@ -24,6 +27,9 @@ RenderBatch::RenderBatch(const std::string& vertexShader, const std::string& fra
     compile(mProgram, GL_VERTEX_SHADER, vertexShader);
     compile(mProgram, GL_FRAGMENT_SHADER, fragmentShader);
     glLinkProgram(mProgram);
+    GLint isLinked = 0;
+    glGetProgramiv(mProgram, GL_LINK_STATUS, &isLinked);
+    if (!isLinked) reject(mProgram, glGetProgramInfoLog);
 
     glGenVertexArrays(1, &mAttributes);
     glGenBuffers(1, &mBuffer);

@@ -16,6 +16,7 @@
 #include "platform/ui/font.h"
 #include "ui/blur_filter.h"
 #include "renderer/reference_image.h"
+#include "renderer/render_batch.h"
 #include "renderer/window.h"
 
 static std::string contentOf(const std::string& file) {
@@ -188,6 +189,14 @@ TEST_F(RendererTest, ObjectsBehindFadedModelsAreVisible) {
     EXPECT_GT(faded.red, 10);
     EXPECT_LT(faded.red, solid.red / 2);
     EXPECT_GT(faded.blue, 80);
+}
+
+TEST_F(RendererTest, ShaderErrorsAreReported) {
+    const std::string version = "#version 330 core\n";
+    const std::string vertexShader = version + "out vec2 uv; void main() { uv = vec2(0.0); gl_Position = vec4(0.0); }";
+    for (const char* fragmentShader : {"in vec2 uv; out vec4 result; void main() { result = 1 }",
+                                       "in vec3 uv; out vec4 result; void main() { result = vec4(uv, 1.0); }"})
+        EXPECT_THROW(RenderBatch(vertexShader, version + fragmentShader, 4, {}), InvalidOperation) << fragmentShader;
 }
 
 TEST_F(RendererTest, CubeParticlesAreDrawn) {
