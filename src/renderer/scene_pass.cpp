@@ -242,23 +242,29 @@ void ScenePass::setCamera(const RenderBatch& batch) const {
     batch.set("range", {mCamera->nearPlane, mCamera->farPlane, mCamera->orthographicSize > 0 ? 0.0f : 1.0f});
 }
 
-/// Returns the opacity of the player's own marks on the ground. It decreases when they would cover much of the screen.
+/// Returns the opacity of the player's own effects. It decreases when their marks would cover much of the screen.
 float ScenePass::playerEffectOpacity() const {
-    constexpr float MaxCoverage = 0.2f;  // part of the screen up to which the marks keep their full opacity
+    constexpr float MaxCoverage = 0.2f;  // part of the screen up to which the effects keep their full opacity
     constexpr float MinOpacity = 0.45f;
+    constexpr float RoundPart = 0.75f;  // part of a square that a round mark covers
+    const auto width = static_cast<float>(device().screenWidth), height = static_cast<float>(device().screenHeight);
     float covered = 0;
     for (const Mark* mark : Mark::all()) {
         const Effect* const effect = mark->effect();
         const float progress = mark->progress();
         if (!effect || effect->isHostile || progress < 0 || progress > 1) continue;
-        const float size = sizeAt(mark->size, progress) * mark->transform().scale().x;
-        const float area = mark->radius.x * mark->radius.y * size * size * (1 - mark->hole * mark->hole);
-        covered += area * colorAt(mark->colors, progress).a;
+        const Vec3 at = mCamera->worldToScreen(mark->transform().toWorld(mark->center));
+        if (at.z < mCamera->nearPlane) continue;
+        // Treats the mark as a square that faces the camera; `half` is half of its side in pixels.
+        const float size = std::abs(sizeAt(mark->size, progress) * mark->transform().scale().x);
+        const float half = std::sqrt(std::abs(mark->radius.x * mark->radius.y)) * size * mCamera->pixelsPerMetre(at.z);
+        const auto visible = [half](float middle, float screen) {
+            return std::max(std::min(middle + half, screen) - std::max(middle - half, 0.0f), 0.0f) / screen;
+        };
+        const float opacity = (1 - mark->hole * mark->hole) * colorAt(mark->colors, progress).a;
+        covered += visible(at.x, width) * visible(at.y, height) * opacity;
     }
-    const float metre = mCamera->pixelsPerMetre(length(mCamera->transform().position()));
-    const auto pixels = static_cast<float>(device().screenWidth * device().screenHeight);
-    // The factor 3 approximates pi, which the areas above leave out.
-    return std::clamp(MaxCoverage / std::max(covered * 3 * metre * metre / pixels, 0.001f), MinOpacity, 1.0f);
+    return std::clamp(MaxCoverage / std::max(covered * RoundPart, 0.001f), MinOpacity, 1.0f);
 }
 
 /// Draws the transparent models over the opaque scene; `firstFace` is the first face of the first one. Writes a model's

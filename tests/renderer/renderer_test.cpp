@@ -191,6 +191,27 @@ TEST_F(RendererTest, ObjectsBehindFadedModelsAreVisible) {
     EXPECT_GT(faded.blue, 80);
 }
 
+/// Effects of the player fade when they cover much of the screen, wherever the camera is.
+TEST_F(RendererTest, LargeEffectsFadeEverywhere) {
+    addCamera();
+    SceneObject& object = SceneObject::create("field");
+    object.add<Effect>().isPaused = true;
+    auto& mark = object.add<Mark>();
+    mark.facesCamera = true;
+    mark.radius = {4, 4};
+    mark.colors = {{1, 0, 0, 1}};
+    const auto green = [&](float x) {  // of the background, which shows through
+        Camera::main()->transform().setLocalPosition({x, 1, -24});
+        object.transform().setLocalPosition({x, 1, 0});
+        return screenshot()(640, 360).green;
+    };
+    const int atOrigin = green(0);
+    EXPECT_GT(atOrigin, 50);
+    EXPECT_EQ(green(300), atOrigin);
+    mark.radius = {1, 1};
+    EXPECT_LT(green(0), 5) << "a small effect is opaque";
+}
+
 TEST_F(RendererTest, ShaderErrorsAreReported) {
     const std::string version = "#version 330 core\n";
     const std::string vertexShader = version + "out vec2 uv; void main() { uv = vec2(0.0); gl_Position = vec4(0.0); }";
