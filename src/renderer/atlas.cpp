@@ -120,7 +120,7 @@ const Atlas::Region* Atlas::store(uint64_t key, const Pixels& pixels, float left
         mY += mRowHeight;
         mRowHeight = 0;
     }
-    if (mY + pixels.height + Gap > mSize) return nullptr;
+    if (pixels.width + Gap > mSize || mY + pixels.height + Gap > mSize) return nullptr;
     bind();
     if (pixels.width > 0)
         glTexSubImage2D(GL_TEXTURE_2D, 0, mX, mY, pixels.width, pixels.height, GL_RGBA, GL_UNSIGNED_BYTE,

@@ -280,6 +280,18 @@ TEST_F(RendererTest, RenderingIsDeterministic) {
     EXPECT_TRUE(contentOf(path("a.png")) == contentOf(path("b.png")));
 }
 
+TEST_F(RendererTest, ImagesCanBeLargerThanTheAtlas) {
+    const auto image = std::make_shared<Texture>();
+    image->width = image->height = 1;
+    image->pixels = {0, 255, 0, 255};
+    auto& loader = ui::createElement<ui::Loader>();
+    loader.fit = ui::Fit::Stretch;
+    loader.setSize(2400, 720);
+    loader.setTexture(image);
+    ui::Root::get().add(&loader);
+    EXPECT_EQ(screenshot()(640, 360).green, 255);
+}
+
 TEST_F(RendererTest, VideoShowsItsLatestFrame) {
     const auto screen = std::make_shared<VideoTexture>();
     auto& loader = ui::createElement<ui::Loader>();
