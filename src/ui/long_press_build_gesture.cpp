@@ -72,8 +72,9 @@ void LongPressBuildGesture::onHold() {
 }
 
 void LongPressBuildGesture::end(ui::Event& touch) {
-    if (!mCanEvent || mTouchId != touch.touchId) return;
+    if (mTouchId != touch.touchId) return;
     Cancel();
+    if (!mCanEvent) return;
     if (mInClick) dispatch("onLongPressClick");
     dispatch("onLongPressEnd");
 }

@@ -323,6 +323,11 @@ TEST_F(UiHelpersTest, TellsATapFromAHold) {
     EXPECT_EQ(log, "BCE") << "a tap never becomes a long press";
     EXPECT_EQ(tap(8), "BCE") << "movement before the long press is not reported";
     EXPECT_EQ(tap(30), "BAMME") << "movement outside of the element is reported, too";
+    root.touchBegin(0, 50, 50);
+    gesture->mCanEvent = false;
+    root.touchEnd(0, 50, 50);
+    gesture->mCanEvent = true;
+    EXPECT_EQ(tap(0), "BCE") << "the last touch ended while the gesture ignored touches";
     gesture->Dispose();
     EXPECT_EQ(tap(0), "");
 }
