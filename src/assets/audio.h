@@ -33,7 +33,7 @@ class AudioBack : public AudioBase {
    public:
     Curve mPlayCurve, mStopCurve;  ///< factor of `mVolume` by seconds, for fading in and out
 
-    bool CheckInPlay() const { return mState < FadingOut; }  ///< false while fading out
+    bool CheckInPlay() const { return mState < FadingOut; }  ///< false while fading out and when stopped
     void StopImmediate();
 
     void Play() override;

@@ -63,8 +63,8 @@ class ToggleExt : public canvas::Toggle {
 /// Scales its object along a curve and changes a text during that animation.
 class TextChangeScale : public ScriptBehaviour {
    public:
-    Ref<Transform> mTarget;
-    Ref<canvas::Text> mText;
+    Ref<Transform> mTarget;   ///< unused by the C++ code, accessed by scripts
+    Ref<canvas::Text> mText;  ///< the text that changes
     Curve mCurve;             ///< scale by seconds
     float mChangeTime = 0.3f; ///< seconds from the start of the curve until the text changes
     void ChangeScale(const std::string& content);
@@ -82,7 +82,7 @@ class TextChangeScale : public ScriptBehaviour {
 /// An icon that can be dragged. Passes its `index`, and its original position `mCenterPos`, to script functions.
 class BuildHander : public ScriptBehaviour, public PointerHandler {
    public:
-    Ref<canvas::Image> mIcon;
+    Ref<canvas::Image> mIcon;  ///< unused by the C++ code, accessed by scripts
     std::function<void(RectTransform*, int32_t)> mPointDownAction;
     std::function<void(PointerEvent*, Vec2)> mDragAction;  ///< also called for the press
     std::function<void(PointerEvent*, Vec2)> mPointUpAction;

@@ -26,9 +26,11 @@ class UIManager : public SingletonScriptBehaviour<UIManager> {
     /// Returns the parent of the views in a layer. Created here unless the scene has set it.
     RectTransform* GetParent(EUILAYER uiLayer);
 
-    Ref<RectTransform> mBackUI, mMainUI, mToolUI, mNoticeUI;
-    Ref<Camera> mUICamera;        // unused by the C++ code, accessed by scripts
-    Ref<canvas::Canvas> mCanvas;  // unused by the C++ code, accessed by scripts
+    Ref<RectTransform> mMainUI, mToolUI, mNoticeUI;  ///< parents of the views in each layer
+    // Unused by the C++ code, accessed by scripts.
+    Ref<RectTransform> mBackUI;
+    Ref<Camera> mUICamera;
+    Ref<canvas::Canvas> mCanvas;
 
    private:
     void push(ViewBase& view, const std::shared_ptr<SViewCfg>& config);

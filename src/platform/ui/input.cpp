@@ -5,7 +5,7 @@
 #include "platform/ui/root.h"
 
 namespace ui {
-static size_t previousCharacter(const std::string& text, size_t at) {
+static size_t previousCharacterStart(const std::string& text, size_t at) {
     while (at > 0 && (static_cast<uint8_t>(text[--at]) & 0xC0) == 0x80) {}
     return at;
 }
@@ -65,9 +65,9 @@ void Input::press(Key key) {
     const bool wasAllSelected = std::exchange(mIsAllSelected, key == Key::All && !current.empty());
     if (wasAllSelected && (key == Key::Backspace || key == Key::Delete)) return replace(0, current.size(), "");
     switch (key) {
-        case Key::Backspace: return replace(previousCharacter(current, mCaret), mCaret, "");
+        case Key::Backspace: return replace(previousCharacterStart(current, mCaret), mCaret, "");
         case Key::Delete: return replace(mCaret, nextCharacterStart(current, mCaret), "");
-        case Key::Left: mCaret = previousCharacter(current, mCaret); return;
+        case Key::Left: mCaret = previousCharacterStart(current, mCaret); return;
         case Key::Right: mCaret = nextCharacterStart(current, mCaret); return;
         case Key::Home: mCaret = 0; return;
         case Key::End: mCaret = current.size(); return;
@@ -94,7 +94,7 @@ void Input::handleEvent(Event& event) {
     const float x = toLocal({event.x, event.y}).x - lineStart(textLayout().lines[0], 0).x;
     const std::string current = text();
     for (mCaret = current.size(); mCaret > 0;) {  // finds the gap between characters that is nearest to the touch
-        const size_t before = previousCharacter(current, mCaret);
+        const size_t before = previousCharacterStart(current, mCaret);
         if ((widthBefore(before) + widthBefore(mCaret)) / 2 < x) break;
         mCaret = before;
     }

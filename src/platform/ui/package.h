@@ -23,7 +23,7 @@ class Package : public Asset {
     static std::unique_ptr<Element> build(const std::string& url);
     /// Creates a component for scripts, detached from the tree. A missing one is logged and replaced by a placeholder.
     static Element* create(const std::string& package, const std::string& component);
-    /// Null if there is no such component.
+    /// Null if there is no such component. Throws if it is invalid.
     static std::shared_ptr<const ComponentDefinition> definitionOf(const std::string& url);
 
     const std::string& packageName() const { return mName; }
