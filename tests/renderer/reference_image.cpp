@@ -29,15 +29,16 @@ static double difference(const std::string& firstFile, const std::string& second
 testing::AssertionResult matchesReference(Window& window, const std::string& stored) {
     if (std::getenv("UPDATE_REFERENCES")) return window.saveScreenshot(stored), testing::AssertionSuccess();
     constexpr double Tolerated = 0.003;
+    // The process id makes the name unique, because other test runs may compare the same image.
     const std::string name = std::to_string(getpid()) + "-" + std::filesystem::path(stored).filename().string();
-    // unique, because other test runs may compare the same image
     const std::string now = std::filesystem::temp_directory_path() / name;
     window.saveScreenshot(now);
     const double part = difference(now, stored);
     if (part > Tolerated)
         return testing::AssertionFailure()
                << now << " differs from " << stored << " in " << part * 100 << " % of its pixels. If the new image is right, "
-               << "update the reference: UPDATE_REFERENCES=1 ./test " << testing::UnitTest::GetInstance()->current_test_info()->name();
+               << "update the reference: UPDATE_REFERENCES=1 ./test "
+               << testing::UnitTest::GetInstance()->current_test_info()->name();
     std::filesystem::remove(now);
     return testing::AssertionSuccess();
 }

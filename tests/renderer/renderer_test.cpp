@@ -123,7 +123,7 @@ TEST_F(RendererTest, CommonComponentsMatchTheReference) {
         script.run("LANGUAGE = '" + language + "'", "test");
         script.run(contentOf("tests/platform/common_components.lua"), "common_components.lua");
         frames(20);
-        EXPECT_TRUE(matchesReference(*window, "tests/renderer/reference_images/blocks-" + language + ".png"));
+        EXPECT_TRUE(matchesReference(*window, "tests/renderer/reference_images/common-components-" + language + ".png"));
         ui::Root::get().removeAll();
     }
     EXPECT_EQ(problems, std::vector<std::string>());

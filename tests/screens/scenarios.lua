@@ -1,9 +1,10 @@
--- Scripted UI scenarios. The test checks the layout at each checkpoint, whose name the scenario yields.
+-- Scripted UI scenarios. They yield texts to screens_test.cpp: names of screens to check, and player input.
 local List = require "lib.list"
 local Text = require "lib.text"
 local UiDriver = require "lib.ui_driver"
 
-local checkScreen = coroutine.yield
+local checkScreen = coroutine.yield  -- checks the layout of the screen; the name appears in errors and screenshots
+local input = coroutine.yield  -- a key, "hold NAME" and "let go" for a finger on an element, or "double click NAME"
 local click, find, findButton = UiDriver.click, UiDriver.find, UiDriver.findButton
 local fieldOf, waitFor = UiDriver.fieldOf, UiDriver.waitFor
 
@@ -197,7 +198,7 @@ function Scenarios.settings()
     find("lists"):GetChild("list"):ScrollToItem(5)
     press "watch"
     waitFor("the video", function() return find("video") and find("video").texture end)
-    checkScreen "settings-film"
+    checkScreen "settings-video"
     waitFor("the end of the video after a click", function() return find("video").parent:Click() end)
     waitFor("the page below it", function() return not find("video") end)
     selectTab(2)
@@ -219,14 +220,14 @@ function Scenarios.settings()
     waitFor("the letter has gone", function() return not find("field1") end)
     press "delete"
     checkScreen "settings-delete"
-    checkScreen "Escape"
+    input "Escape"
     waitFor("the closed dialog", function() return not find("main") end)
     selectTab(1)
     local before = LanguageUtils.LanguageType
     press "choose"
     checkScreen "settings-language"
     LanguageUtils.ChangeLanguage(before)
-    checkScreen "Escape"
+    input "Escape"
     waitFor("the lobby", function() return find("entryBar") end)
 end
 
@@ -332,7 +333,7 @@ function Scenarios.stormMinigame()
         end
         return levelOf() == 37
     end)
-    checkScreen "heroes-new-realm"
+    checkScreen "heroes-new-tier"
 
     local row, hasWon = LvupHugeGameConfig.GetInstance:GetConfigItem(3), false
     row.max, row.number = 1, 1  -- the first calm ball wins, and only one ball drifts at a time
@@ -456,12 +457,12 @@ function Scenarios.featuresAfterTwoDays()
     end)
     checkPage("dungeons", function()
         waitFor("the first dungeon", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
-        checkScreen "realms-passed"
+        checkScreen "dungeons-passed"
         press "claim"
         closeRewards()
         press "take_all"
         closeRewards()
-        checkScreen "realms-taken"
+        checkScreen "dungeons-taken"
     end)
     checkPage("alchemy", function()
         selectTab(5)
@@ -490,7 +491,8 @@ function Scenarios.followRecommendations()
         waitFor("the reply to " .. name, function() return answer end)
     end
     local function win()
-        local dungeon = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one) return one.mStatus == 1 and one or nil end)[1]
+        local open = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one) return one.mStatus == 1 and one or nil end)
+        local dungeon = open[1]
         local bosses = {}
         for id in dungeon.mCfg.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
         send("DungeonStart", {id = dungeon.mId})
@@ -535,7 +537,7 @@ end
 --- Opens every window of a battle and checks the HUD with as much content as possible.
 function Scenarios.battle()
     local game, hero
-    checkScreen "double click dungeons"  -- opens the list of dungeons, and not the first dungeon
+    input "double click dungeons"  -- opens the list of dungeons, and not the first dungeon
     waitFor("the first dungeon", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
     press "enter_dungeon"
     waitFor("the first hint", function() return find("hole") end)
@@ -546,17 +548,17 @@ function Scenarios.battle()
         for _ = 1, 20 do coroutine.yield() end
         return hero.Pos.x > from + 0.1
     end
-    checkScreen "hold stick"
+    input "hold stick"
     if not walks() then error "the hint about the stick blocks the stick" end
     hero:HandleHited(30, 90, 1, 1)
     waitFor("the hint on qi", function() return find("hole") end)
     for _ = 1, 20 do coroutine.yield() end
     if not find("hole") then error "moving closes the second hint" end
-    checkScreen "let go"
+    input "let go"
     click "pause"
-    checkScreen "hold dash"
+    input "hold dash"
     if walks() then error "touching the dash button also moves the hero" end
-    checkScreen "let go"
+    input "let go"
     local function learn(...) for _, id in ipairs{...} do hero:AddSkill(id) game:LearnSkill(id) end end
     hero.Invincilbe = true
     for _, buff in ipairs{2, 3, 1} do hero:AddBuff(buff) end
@@ -573,8 +575,8 @@ function Scenarios.battle()
     if find("cards"):GetCell(0):Click() then error "a skill can be chosen before it is visible" end
     checkScreen "battle-choice"
     press "reroll"
-    checkScreen "Right"
-    checkScreen "Enter"
+    input "Right"
+    input "Enter"
     for _ = 1, 20 do coroutine.yield() end
     if find("reroll") then error "the arrows and Enter take no card" end
     if find("keep") then press "keep_skills" end
@@ -587,8 +589,8 @@ function Scenarios.battle()
     NotifyMgr.GetInstance:SendMsg(GameEvent.HandleRandomPositiveSkill, {100})
     waitFor("a choice", function() return find("cards") end)
     for _ = 1, 20 do coroutine.yield() end  -- until the window accepts input
-    checkScreen "1"
-    checkScreen "battle-room"
+    input "1"
+    checkScreen "battle-replacement"
     press "keep_skills"
     game:HandleRandomLunPanSkill(50, 3, 1)
     press "spin"
@@ -597,9 +599,9 @@ function Scenarios.battle()
     press "go_on"
     waitFor("the battle", function() return find("pause") end)
     local charges = hero.mDashSkill.mTimes
-    checkScreen "Space"
+    input "Space"
     if hero.mDashSkill.mTimes == charges then error("the space bar does not start a dash") end
-    checkScreen "Escape"
+    input "Escape"
     waitFor("the pause", function() return find("upgrades") end)
     checkScreen "battle-pause"
     press "go_on"
@@ -664,8 +666,10 @@ function Scenarios.clickRandomly()
     for _ = 1, 500 do
         local page, requests, others = find("header.title"), {}, {}
         collect(UiDriver.visibleScreens()[1], requests, others)
-        local button = not page and find("entryBar") and find(any(places)) or page and math.random() < 0.06 and find("header.back")
-            or #requests > 0 and (#others == 0 or math.random() < 0.7) and any(requests) or any(others)
+        local button = not page and find("entryBar") and find(any(places))
+            or page and math.random() < 0.06 and find("header.back")
+            or #requests > 0 and (#others == 0 or math.random() < 0.7) and any(requests)
+            or any(others)
         local words = button and fieldOf(button, "text") or ""
         if button and button:Click() then pressed[#pressed + 1] = words ~= "" and words or button.name end
         for _ = 1, 8 do coroutine.yield() end

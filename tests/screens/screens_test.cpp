@@ -8,14 +8,17 @@
 namespace {
 struct ScreenConfig {
     const char* name;
-    int language, width, height;
+    int language;       // as in `device()`
+    int width, height;  // pixels
 };
 void PrintTo(const ScreenConfig& config, std::ostream* out) { *out << config.name; }
 
 /// Gives access to the protected layout of a text.
 struct TextAccess : ui::Text {
-    static auto lettersOf(const Text& text) { return (text.*&TextAccess::textLayout)(); }
-    static Vec2 beginOf(const Text& text, const Line& line, size_t index) { return (text.*&TextAccess::lineStart)(line, index); }
+    static auto layoutOf(const Text& text) { return (text.*&TextAccess::textLayout)(); }
+    static Vec2 lineStartOf(const Text& text, const Line& line, size_t index) {
+        return (text.*&TextAccess::lineStart)(line, index);
+    }
 };
 
 /// Checks the layout of all visible elements: texts and buttons must not overlap, leave the screen or be too small to
@@ -29,7 +32,7 @@ class LayoutCheck {
         for (int i = 0; i < root.childCount(); ++i) {
             mTexts.clear();
             mButtons.clear();
-            look(*root.childAt(i), root.bounds());
+            collect(*root.childAt(i), root.bounds());
             compare(mTexts);
             compare(mButtons);
         }
@@ -54,7 +57,7 @@ class LayoutCheck {
         return below;
     }
 
-    void look(const ui::Element& element, Rect clip) {
+    void collect(const ui::Element& element, Rect clip) {
         if (!element.isShown() || element.alpha <= 0) return;
         const Rect rect = onScreen(element, element.bounds());
         if (const auto* text = dynamic_cast<const ui::Text*>(&element)) return addText(*text, clip);
@@ -64,7 +67,7 @@ class LayoutCheck {
             add(mButtons, element, element.name + " \"" + element.text() + "\"", rect, clip);
         const Rect inner = group->clips ? overlap(clip, rect) : clip;
         if (inner.width <= 0 || inner.height <= 0) return;
-        for (int i = 0; i < group->childCount(); ++i) look(*group->childAt(i), inner);
+        for (int i = 0; i < group->childCount(); ++i) collect(*group->childAt(i), inner);
     }
     void add(std::vector<Item>& items, const ui::Element& element, const std::string& name, Rect rect, Rect clip) {
         const Rect seen = overlap(rect, clip), screen = ui::Root::get().bounds();
@@ -75,16 +78,16 @@ class LayoutCheck {
         items.push_back({&element, name, seen});
     }
     void addText(const ui::Text& text, Rect clip) {
-        constexpr float Smallest = 13, Shrunk = 0.78f;
-        const auto letters = TextAccess::lettersOf(text);
+        constexpr float MinSize = 13, MinShrinkFactor = 0.78f;
+        const auto layout = TextAccess::layoutOf(text);
         if (text.text().empty() || text.name == "hurtNum") return;  // damage numbers may overlap
         const std::string name = "\"" + text.text() + "\"";
-        if (letters.size < Smallest || letters.size < text.size * Shrunk)
-            errors.push_back(fmt::format("{} is written in {:.1f} instead of {}", name, letters.size, text.size));
-        for (size_t i = 0; i < letters.lines.size(); ++i) {
-            const Vec2 start = TextAccess::beginOf(text, letters.lines[i], i);
-            const float height = letters.size * 0.9f;  // height of the letters without the line spacing
-            add(mTexts, text, name, onScreen(text, {start.x, start.y - height / 2, letters.lines[i].width, height}), clip);
+        if (layout.size < MinSize || layout.size < text.size * MinShrinkFactor)
+            errors.push_back(fmt::format("{} has font size {:.1f} instead of {}", name, layout.size, text.size));
+        for (size_t i = 0; i < layout.lines.size(); ++i) {
+            const Vec2 start = TextAccess::lineStartOf(text, layout.lines[i], i);
+            const float height = layout.size * 0.9f;  // height of the letters without the line spacing
+            add(mTexts, text, name, onScreen(text, {start.x, start.y - height / 2, layout.lines[i].width, height}), clip);
         }
     }
     void compare(const std::vector<Item>& items) {
@@ -127,7 +130,7 @@ class ScenarioTest : public FullGameTest {
         }
         for (const std::string& error : LayoutCheck().errors) ADD_FAILURE() << name << ": " << error;
         for (const std::string& problem : std::exchange(problems, {}))
-            if (problem.find("sounds.ab") == problem.npos && problem != "Scripte Destroy")
+            if (problem.find("sounds.ab") == problem.npos)  // built only where the packages with the sounds are installed
                 ADD_FAILURE() << name << ": " << problem;
     }
     static void click(const char* button) {
@@ -215,14 +218,15 @@ TEST_F(ScenarioTest, ReadmeExampleRuns) {
 
 INSTANTIATE_TEST_SUITE_P(, ScreensTest,
                          testing::Values(ScreenConfig{"en", 10, 1280, 720}, ScreenConfig{"cn", 40, 1280, 720},
-                                         ScreenConfig{"tw", 41, 1280, 720}, ScreenConfig{"enLong", 10, 2400, 1080}, ScreenConfig{"cnSquare", 40, 1024, 768}),
+                                         ScreenConfig{"tw", 41, 1280, 720}, ScreenConfig{"enLong", 10, 2400, 1080},
+                                         ScreenConfig{"cnSquare", 40, 1024, 768}),
                          [](const auto& instance) { return instance.param.name; });
 
 /// The server may send a hero whose id the tables do not have.
 TEST_F(ScenarioTest, LobbyWorksWithoutAHero) {
     runScenario("signInWithItems");
     PlayerDataMgr::GetInstance().mCurHero = {};
-    Lua::LuaMachine::GetInstance().engine().run("require('screens.lobby'):refresh()", "a look at the lobby");
+    Lua::LuaMachine::GetInstance().engine().run("require('screens.lobby'):refresh()", "test");
     checkScreen("no-hero");
 }
 
@@ -230,7 +234,8 @@ TEST_F(ScenarioTest, ScriptErrorOnAPageReturnsToTheLobby) {
     runScenario("signInFirstTime");
     runScenario("scriptErrors");
     EXPECT_THAT(std::exchange(problems, {}),
-                testing::UnorderedElementsAre(testing::HasSubstr("bag: there is no event RefreshPakage"), testing::HasSubstr("NotThere")));
+                testing::UnorderedElementsAre(testing::HasSubstr("bag: there is no event RefreshPakage"),
+                                              testing::HasSubstr("NotThere")));
 }
 
 TEST_F(ScenarioTest, RecommendationsLeadToTheLastDungeon) {
@@ -287,11 +292,11 @@ TEST_F(ScenarioTest, FeaturesWorkAfterTwoDays) {
     runScenario("signInAndFeatures");
     server->advanceClock(2 * 24 * 3600);
     server->editAccount("wanderer", [](server::Account& account) {
-        msg::pDungeon& gate = *account.mutable_dungeons()->mutable_dungeons(0);
-        gate.set_status(2);
-        for (int boss = 0; boss < 3; ++boss) gate.set_rewards(boss, 2);
+        msg::pDungeon& dungeon = *account.mutable_dungeons()->mutable_dungeons(0);
+        dungeon.set_status(2);
+        for (int boss = 0; boss < 3; ++boss) dungeon.set_rewards(boss, 2);
         server::Win& win = *account.add_wins();
-        win.set_map(gate.id());
+        win.set_map(dungeon.id());
         win.set_time(421);
         win.mutable_role()->set_id(1);
     });

@@ -115,7 +115,8 @@ TEST_F(ScriptBridgeTest, ScriptComponentsReceiveLifecycleCalls) {
 TEST_F(ScriptBridgeTest, TemplatesCanContainEveryBindableComponent) {
     std::vector<std::string> types{"DragBase", "PlayerDataScript"};
     for (const auto& [name, value] : enumTypeOf<Lua::ComponentType>().members) types.push_back(name);
-    for (const char* notBindable : {"SceneObject", "Transform", "Collider", "RawImage", "ImageExt"}) std::erase(types, notBindable);
+    for (const char* notBindable : {"SceneObject", "Transform", "Collider", "RawImage", "ImageExt"})
+        std::erase(types, notBindable);
     for (const std::string& type : types) {
         SCOPED_TRACE(type);
         const auto prefab = Template::parse(R"({"name": "part", "components": [{"class": ")" + type + "\"}]}", "part.json");
@@ -133,33 +134,46 @@ TEST_F(ScriptBridgeTest, AnUpdateThatFailsEveryFrameIsLoggedOnceASecond) {
     EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("e=logic/bad.lua:1: again")).Times(1));
 }
 
-TEST_F(ScriptBridgeTest, ScriptsUseTheHelpersOfTheInterface) {
+TEST_F(ScriptBridgeTest, ScriptsCanUseHelperClasses) {
     const std::pair<const char*, const char*> cases[] = {
-        {"local below, above = SceneObject('a'), SceneObject('b') below.transform:SetParent(above.transform)"
+        {"local below, above = SceneObject('a'), SceneObject('b') below.transform:SetParent(above.transform) "
          "local button = above:AddComponent('ButtonBase') local find = UIUtil.FindCommponentInParent "
-         "return find(below.transform, 'ButtonBase') == button, find(below.transform, 'Camera')", "True;;"},
+         "return find(below.transform, 'ButtonBase') == button, find(below.transform, 'Camera')",
+         "True;;"},
         {"local button, heard = SceneObject('a'):AddComponent('ButtonExt'), '' "
          "local function hear(t, args) heard = heard .. t.name .. (args[0] == button and '!' or '?') end "
          "for _, name in ipairs{'a', 'b'} do Lua.LuaCallbackMgr.ButtonExt_onClick_AddListener(button, hear, {name = name}) end "
-         "button:Click() return heard", "a!b!;"},
-        {"local views = UIManager.GetInstance views.mCanvas = SceneObject('a'):AddComponent('Canvas') return IsNull(views.mCanvas), views.mUICamera",
+         "button:Click() return heard",
+         "a!b!;"},
+        {"local views = UIManager.GetInstance views.mCanvas = SceneObject('a'):AddComponent('Canvas') "
+         "return IsNull(views.mCanvas), views.mUICamera",
          "False;;"},
-        {"UIConfigs.Configs:Add(SViewCfg(EUITYPE.BATTLE, 'b', 'p', true, EUILAYER.TOOL)) local row = UIConfigs.GetUIConfig(EUITYPE.BATTLE) "
-         "UIConfigs.Configs:Remove(row) return row.pool, row.layer, SViewCfg{modelId = 4}.modelId, UIConfigs.Configs.Count", "True;1;4;3;"},
+        {"UIConfigs.Configs:Add(SViewCfg(EUITYPE.BATTLE, 'b', 'p', true, EUILAYER.TOOL)) "
+         "local row = UIConfigs.GetUIConfig(EUITYPE.BATTLE) UIConfigs.Configs:Remove(row) "
+         "return row.pool, row.layer, SViewCfg{modelId = 4}.modelId, UIConfigs.Configs.Count",
+         "True;1;4;3;"},
         {"local go = UI.Component() go:AddChild(TextureLoader()) FguiAdapter.Inst:Register(go, AdaptedType.None, true, nil) "
-         "return go.numChildren, FguiAdapter.Inst.RegisterList[0].name", "1;AutoName_1;"},
+         "return go.numChildren, FguiAdapter.Inst.RegisterList[0].name",
+         "1;AutoName_1;"},
         {"return UIManager.GetInstance:OpenUI(EUITYPE.BATTLE, nil)", ";"},
-        {"return TreeTest.Morton2(3, 5), TreeTest.UnMorton2(39).y, TreeTest.Moton3d(5, 3, 1), IsNull(SceneObject('a'):AddComponent('TreeTest'))",
+        {"local tree = SceneObject('a'):AddComponent('TreeTest') "
+         "return TreeTest.Morton2(3, 5), TreeTest.UnMorton2(39).y, TreeTest.Moton3d(5, 3, 1), IsNull(tree)",
          "39;5;87;False;"},
-        {"local service = SceneObject('a'):AddComponent('AppflyerMgr') service.mGetConversionData = true return service.mGetConversionData", "True;"},
+        {"local service = SceneObject('a'):AddComponent('AppflyerMgr') service.mGetConversionData = true "
+         "return service.mGetConversionData",
+         "True;"},
         {"return select(2, pcall(function() SceneObject('a'):AddComponent('LuaComponent'):BindComponents(nil) end))",
          "test:1: LuaComponent.BindComponents: the table must not be null;"},
-        {"local made, errors = SceneObject('a'):AddComponent('LuaComponent'), '' made.mComponentDataList = {{name = 'x'}} "
-         "for _, value in pairs{1 << 40, 'text', made, print} do errors = errors .. select(2, pcall(made.BindComponents, made, value)):match ': (.*)' .. '\\n' end "
-         "return errors", "LuaComponent.BindComponents: argument 1: table or function expected, got number\n"
-                          "LuaComponent.BindComponents: argument 1: table or function expected, got string\n"
-                          "LuaComponent.BindComponents: argument 1: table or function expected, got LuaComponent\n"
-                          "LuaComponent.BindComponents: table expected, got function\n;"},
+        {"local component, errors = SceneObject('a'):AddComponent('LuaComponent'), '' "
+         "component.mComponentDataList = {{name = 'x'}} "
+         "for _, value in pairs{1 << 40, 'text', component, print} do "
+         "    local _, problem = pcall(component.BindComponents, component, value) "
+         "    errors = errors .. problem:match ': (.*)' .. '\\n' "
+         "end return errors",
+         "LuaComponent.BindComponents: argument 1: table or function expected, got number\n"
+         "LuaComponent.BindComponents: argument 1: table or function expected, got string\n"
+         "LuaComponent.BindComponents: argument 1: table or function expected, got LuaComponent\n"
+         "LuaComponent.BindComponents: table expected, got function\n;"},
     };
     for (const auto& [code, expected] : cases) {
         std::string line;
@@ -170,7 +184,9 @@ TEST_F(ScriptBridgeTest, ScriptsUseTheHelpersOfTheInterface) {
 
 /// The second adapter replaces the first one with its scene object, here while a script of that object's engine runs.
 TEST_F(ScriptBridgeTest, ScriptsCanReplaceTheScreenAdapter) {
-    engine().run("for _, object in ipairs{SceneObject.Find 'LuaMachine', SceneObject()} do object:AddComponent 'FguiAdapter' end note 'replaced'", "test");
+    engine().run("for _, object in ipairs{SceneObject.Find 'LuaMachine', SceneObject()} do object:AddComponent 'FguiAdapter' end "
+                 "note 'replaced'",
+                 "test");
     EXPECT_EQ(takeNotes(), "replaced");
     frames(2);
 }
