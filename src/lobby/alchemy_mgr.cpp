@@ -90,7 +90,7 @@ std::shared_ptr<FurnaceLvCfgItem> AlchemyMgr::unlockedLevelRow(int32_t key) cons
 }
 
 int32_t AlchemyMgr::GetDoublePercent() const {
-    const auto basis = FurnaceLvConfig::GetInstance().GetConfigItem(1);
+    const auto basis = FurnaceLvConfig::GetInstance().GetConfigItem(1);  // also applies without a furnace
     const auto fourth = unlockedLevelRow(3);  // furnace 4 doubles products
     return (basis ? basis->doublePercet : 0) + (fourth ? fourth->doublePercet : 0);
 }

@@ -26,7 +26,7 @@ class DrugBuff : public Object {
     void SetState() { mRemoved = true; }
     int64_t GetRemainTime() const;  ///< in seconds, at least 0
     int32_t Buff() const;
-    int32_t GetBuffNum() const;      ///< remaining periods, including the current one
+    int32_t GetBuffNum() const;      ///< remaining periods, each the time of one pill, including the current one
     int64_t GetOneBuffTime() const;  ///< remaining seconds of the current period
 
    private:
@@ -57,7 +57,7 @@ class DrugRole : public Object {
     std::shared_ptr<DrugBuff> GetBuff(int32_t id) const;
     float GetBuff() const;           ///< sum of all buffs, 1 is 100 %
     NonNullPtr<Buffs> GetBuffs() const { return mDrugBuffs; }
-    int32_t GetTotalBuff() const;    ///< in percent, with the bonuses of the slots and of the month cards
+    int32_t GetTotalBuff() const;    ///< in percent, with the bonuses of the slots and of two active cards
     int32_t CurCultDrug() const { return mDrugHoles->empty() ? 0 : mDrugHoles->front(); }
     std::shared_ptr<DrugHoleCountCfgItem> GetCountLvCfg(int32_t lv) const;
     std::shared_ptr<DrugHoleEffectCfgItem> GetEffectLvCfg(int32_t lv) const;

@@ -53,7 +53,8 @@ void PlayerDataMgr::applyProfile(const Profile& data) {
 void PlayerDataMgr::initData(const NonNullPtr<msg::sPlayer>& data) {
     applyProfile(*data);
     mFisrtLv = data->lv();
-    if (mHeroDict.empty()) mName = toValidUtf8(data->nickname());  // after a reconnection the stored name is newer
+    // Not after a reconnection: a name that a script has set may not have reached the server yet.
+    if (mHeroDict.empty()) mName = toValidUtf8(data->nickname());
 }
 
 void PlayerDataMgr::updateData(const NonNullPtr<msg::sPlayerUpdate>& data) {

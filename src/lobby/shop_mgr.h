@@ -14,7 +14,7 @@ class sShopUpdate;
 class sSignInfo;
 }  // namespace msg
 
-/// The gift packs and purchases of the shop, stored as the server's records.
+/// The parcels (`pGift`) and purchases of the shop, stored as the server's records.
 class ShopMgr : public SingletonBase<ShopMgr> {
    public:
     OrderedMap<int32_t, NonNullPtr<msg::pGift>> mGifts;

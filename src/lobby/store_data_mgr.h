@@ -13,12 +13,12 @@ class sStoreUpdate;
 
 namespace Game {
 
-/// A store of the town: its goods and how often they can be refreshed.
+/// A store of the town: its goods and how often the player can restock them.
 struct StoreData : Object {
     int32_t mId = 0;
     int32_t mAutoRefreshTime = 0;                     ///< hour of the daily restock
-    int32_t mResidueTimes = 0, mTodayTotalTimes = 0;  ///< refreshes of today: remaining, allowed
-    int32_t mTotalTimes = 0, mNextTimes = 0;          ///< all refreshes: made, remaining until the next stage
+    int32_t mResidueTimes = 0, mTodayTotalTimes = 0;  ///< restocks on request today: remaining, allowed
+    int32_t mTotalTimes = 0, mNextTimes = 0;          ///< all restocks on request: made, until a free one (1: the next is free)
     ListOf<msg::pStoreItem> mItems;
     ListOf<msg::pItem> refreshCost;
 

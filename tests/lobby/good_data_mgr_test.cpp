@@ -58,8 +58,8 @@ TEST_F(BagTest, ListsAreSortedForTheScreens) {
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-/// The order compares stars only if both items have some. So items with 1, 2 and 3 can each precede the next in a
-/// circle.
+/// The order compares stars only if both items have some. So with an item without stars, three items can each precede the next
+/// in a circle.
 TEST_F(BagTest, InconsistentOrderStillSorts) {
     EXPECT_EQ(run(R"(
         local t = {}
