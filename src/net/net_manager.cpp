@@ -58,8 +58,8 @@ bool NetManager::IsOpen(SocketType type) const {
     return socket && socket->IsOpen();
 }
 
-/// Counts each frame as one fixed step, whatever its real length: a long frame, in which a scene loads, is no silence of the
-/// server.
+/// Counts each frame as one fixed step, whatever its real length. Otherwise a long frame, in which a scene loads, would look as
+/// if the server did not reply.
 void NetManager::update() {
     for (size_t i = mSockets.size(); i-- > 0;) {
         if (i >= mSockets.size()) continue;  // a message handler may have closed sessions

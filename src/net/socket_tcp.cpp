@@ -147,8 +147,8 @@ void SocketTcp::handleEvent() {
     if (event == TcpState::CONNECTED) NotifyMgr::GetInstance().SendMsg(GameEvent::NetConnect);
 }
 
-/// Reconnects after a lost connection: the first time at once, later after `ReConnectInterval`. `MaxReConnects` is for the
-/// whole session: after the next loss it raises `NetClosed` and waits for `HandleReConnect`.
+/// Reconnects after a lost connection: the first time at once, later after `ReConnectInterval`. `MaxReConnects` also
+/// counts successful ones: after the next loss it raises `NetClosed` and waits for `HandleReConnect`, which resets the count.
 void SocketTcp::updateReconnect(float dt) {
     if (!mInClosed || mDestroyed) return;
     mReConnectTime += dt;

@@ -6,8 +6,8 @@ class cDungeonEnd;
 class sDungeonStart;
 }
 
-/// The battle scene. Starts a battle, reports its result to the server and returns to the lobby. Requests without a
-/// reply are sent again after a reconnection.
+/// The battle scene. Starts a battle, reports its result to the server and returns to the lobby. Unanswered
+/// requests are sent again after a reconnection.
 class BattleScene : public SceneBase {
    public:
     void validateArguments(const Args& body) const override;
@@ -33,6 +33,6 @@ class BattleScene : public SceneBase {
     int32_t mMapId = 0, mReviveType = 1;
     std::shared_ptr<msg::sDungeonStart> mDungeonData;
     std::shared_ptr<msg::cDungeonEnd> mDungeonEndData;
-    bool mSendRevive = false, mSendDungeon = false, mSendReRoll = false;  // requests without a reply
+    bool mSendRevive = false, mSendDungeon = false, mSendReRoll = false;  // unanswered requests
     bool mHasEnded = false;
 };

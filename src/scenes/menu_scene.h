@@ -11,5 +11,5 @@ class MenuScene : public SceneBase {
    private:
     void S2CDungeonStart(const std::string& body);
     std::optional<int32_t> mMapId;  // of the latest request, because the reply does not contain it
-    int mWaitingStarts = 0;         // number of requests without a reply
+    int mWaitingStarts = 0;         // number of unanswered requests
 };
