@@ -8,7 +8,7 @@ class LoadingHelper : public SingletonBase<LoadingHelper> {
    public:
     void BeginLoading(int32_t delay);  ///< opens the loading screen for at least `delay` milliseconds
     /// Calls `next` as soon as the minimum time has passed; `next` has to close the screen (`GameEvent::CloseLoadingUI`).
-    /// Another call before that replaces `next`.
+    /// Another call before that replaces `next`, and `BeginLoading` discards it.
     void CloseLoading(std::function<void()> next);
 
    private:
