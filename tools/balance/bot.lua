@@ -222,7 +222,7 @@ local function rateSkill(row)
     if SkillInfo.isActive(row) then return #SkillInfo.equipped() < game().mSkillSlotsCount and 5 or 0 end
     local passive = PassiveSkillConfig.GetInstance:GetConfigItem(row.id)
     if passive.type == Heal then return units().HeroHpRadio < 0.4 and 6 or 0.5 end
-    return 1 + row.detailCtr / 3 + math.random()
+    return 1 + row.detailCtr / 3 + math.random()  -- `detailCtr` is higher for upgrades of a better quality
 end
 
 local windowHandlers = {
