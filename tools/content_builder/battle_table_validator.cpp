@@ -134,7 +134,7 @@ class BattleTableValidator {
             checkBulletUse(cell, row.triggerbullet, type->rules.bulletRules.front());
     }
 
-    /// Rows without a class are valid: dashes, passive skills and map objects cast them, not a skill slot.
+    /// Rows without a class are valid: they are not skills of a slot, but what a dash, a passive skill or a map object casts.
     void checkHeroSkill(const PositiveSkillCfgItem& row) {
         const auto* const type = TypeRegistry<PositiveSkillData>::find(row.type);
         if (!type) return;

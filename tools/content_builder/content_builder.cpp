@@ -76,7 +76,7 @@ void addFileToErrors(const std::string& file, Act act) {
     }
 }
 
-/// A number in files of one kind that would freeze the game or hide an element beyond its limits.
+/// The valid range of a number in files of one kind. Other values would freeze the game or hide an element.
 struct NumberLimit {
     std::string_view kind, key;
     double min, max;
@@ -120,7 +120,8 @@ std::vector<std::string> ContentBuilder::filesIn(const std::string& path) const 
     return files;
 }
 
-/// Returns the files of a bundle, by asset name.
+/// Returns the files of a bundle, by asset name. `files` in its definition are files and folders of the content; `installed` maps
+/// asset names to files elsewhere on this machine.
 Files ContentBuilder::assetsIn(const Value& bundle) {
     Files files;
     for (const Value& path : listOf(memberOf(bundle, "files")))

@@ -3,7 +3,7 @@
 #include <vector>
 
 struct BuildReport {
-    std::vector<std::string> writtenFiles;  ///< file names below the output folder
+    std::vector<std::string> writtenFiles;  ///< archives by name, other files by their path below the output folder
     std::vector<std::string> errors;        ///< a line for each file that the game cannot use
 };
 /// Builds a folder of content into

@@ -19,7 +19,7 @@
 #include "platform/ui/package.h"
 
 // Checks that the bundles contain the assets that tables name, that models have the components that the battle needs, and that
-// bullets of heroes and monsters can hit each other.
+// bullets of heroes can hit monsters and those of monsters heroes.
 namespace {
 // Tables with a column `modelId`, and the component that the templates of these models need.
 constexpr struct {

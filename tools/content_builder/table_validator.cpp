@@ -318,11 +318,12 @@ class TableValidator {
 
     /// Weapons, pills and seeds need a row with the same id in the table of their type.
     void checkItems() {
+        constexpr int32_t Seed = 60, FirstPill = 52, LastPill = 56, FirstWeapon = 6, LastWeapon = 8;  // item types
         for (const auto item : ItemConfig::GetInstance().rows()) {
             const CellRef cell{"ItemConfig", item->id, "type"};
-            if (item->type == 60) requireRow("SeedConfig", item->id, cell);
-            if (item->type >= 52 && item->type <= 56) requireRow("DrugConfig", item->id, cell);
-            if (item->type < 6 || item->type > 8) continue;
+            if (item->type == Seed) requireRow("SeedConfig", item->id, cell);
+            if (item->type >= FirstPill && item->type <= LastPill) requireRow("DrugConfig", item->id, cell);
+            if (item->type < FirstWeapon || item->type > LastWeapon) continue;
             requireRow("EquipmentAttConfig", item->id, cell);
             const auto weapon = EquipmentAttConfig::GetInstance().GetConfigItem(item->id);
             if (weapon && weapon->skillid < 1) report({"EquipmentAttConfig", item->id, "skillid"}, "a weapon needs a skill");
