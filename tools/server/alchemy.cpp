@@ -52,7 +52,7 @@ void make(AccountContext& context, const msg::cAlchemyMake& request, msg::sAlche
         for (const int32_t chance : *recipe->percentMeterial) extraChance += chance;
     }
 
-    const auto base = context.tables.furnaceLevels.GetConfigItem(1);  // also applies without a furnace
+    const auto base = context.tables.furnaceLevels.GetConfigItem(1);  // row 1 applies even if no furnace is unlocked
     const int32_t doubleChance =
         (base ? base->doublePercet : 0) + (open.contains(DoubleFurnace) ? open.at(DoubleFurnace)->doublePercet : 0);
     const auto weights = weightsOf(context, *recipe, open);

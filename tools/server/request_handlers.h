@@ -80,7 +80,8 @@ class RequestHandlers {
 };
 
 /// One feature of the game. `update` brings an account up to date: it adds what a new account lacks, applies the time that
-/// has passed, and computes derived values. It runs before and after every request and once a second. Both may be null.
+/// has passed, and computes derived values. It runs before and after every request and once a second. Either function may
+/// be null.
 struct Feature {
     void (*update)(AccountContext& context);
     void (*addHandlers)(RequestHandlers& handlers);

@@ -27,7 +27,7 @@ void buyPower(AccountContext& context, const msg::cPowerBuy& request, msg::sPowe
     *reply.mutable_items() = grant(context, singleItem(PowerItem, Power));
 }
 
-/// Exchanges `count` mana stones for mana air.
+/// Exchanges `count` spirit stones for coins.
 void buyManaAir(AccountContext& context, const msg::cManaAirBuy& request, msg::sManaAirBuy& reply) {
     constexpr int32_t AirPerStone = 100;
     pay(context, multiplyCounts(singleItem(ManaStoneItem, 1), request.count()));
