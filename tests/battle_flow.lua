@@ -53,7 +53,7 @@ end
 
 --- Closes a hint, stops the wheel of fortune, or takes the first skill. Returns whether a skill was taken.
 local function takeFirstSkill()
-    if find "hole" then find "pause":Click() end
+    if find "hole" then find "pause":Click() end  -- while a hint is open, the pause button closes it
     local wheel = find "stop"
     if wheel then wheel:Click() end
     local cards = find "cards"
@@ -84,7 +84,7 @@ function Scenarios.win()
     coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
     clickButton "take"
     waitFor "OpenLobbyUI"
-    clickButton "good"  -- the first dungeon unlocks other pages
+    clickButton "good"  -- closes the message that other pages are unlocked
 end
 
 --- Leaves the battle through the pause menu. This counts as a defeat.
@@ -92,7 +92,7 @@ function Scenarios.leave()
     enterDungeon()
     find "pause":Click()
     waitForMusic "realm"
-    SignMgr.GetInstance.mIsGet = 1  -- a day that ends during the battle: the client still has the state of yesterday
+    SignMgr.GetInstance.mIsGet = 1  -- simulates a day that ends during the battle: the client has the state of yesterday
     clickButton "leave_dungeon"
     clickButton "leave_dungeon"  -- the confirmation
     waitFor "OpenBattleResultUI"

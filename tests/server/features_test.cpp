@@ -17,7 +17,7 @@ class FeaturesTest : public GameTest {
         client->signInAsNewClient("u1");
     }
     /// Sends the request cNAME with fields in protobuf text format and returns the `result` field of the reply. Also
-    /// sets `reply` to the body of the reply and `pushes` to the messages that came before it.
+    /// sets `reply` to the body of the reply and `pushes` to the ids of the pushes that it caused.
     msg::eResult request(const std::string& name, const std::string& fields = {}) {
         const auto make = [](const std::string& type) {
             const auto* found =
@@ -466,7 +466,7 @@ TEST_F(FeaturesTest, Payments) {
 }
 
 // Accounts may refer to records that somebody removed from the file by hand.
-TEST_F(FeaturesTest, RemovesUnknownIds) {
+TEST_F(FeaturesTest, AcceptsAccountsWithMissingRecords) {
     EXPECT_EQ(request("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
     EXPECT_EQ(request("MissionStart", "uid: 1 roleIDs: 2"), msg::ok);
     change([](server::Account& account) {
