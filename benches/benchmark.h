@@ -28,8 +28,8 @@ struct Benchmark {
 struct BenchmarkGroup {
     BenchmarkGroup(const std::vector<Benchmark>& rows) { all().insert(all().end(), rows.begin(), rows.end()); }
     static std::vector<Benchmark>& all() {
-        static std::vector<Benchmark> figures;
-        return figures;
+        static std::vector<Benchmark> benchmarks;
+        return benchmarks;
     }
 };
 

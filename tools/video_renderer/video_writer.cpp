@@ -88,7 +88,7 @@ VideoWriter::VideoWriter(const std::string& file, int width, int height, int fra
     Encoder& encoder = *mEncoder;
     check(avformat_alloc_output_context2(&encoder.file, nullptr, nullptr, file.c_str()), file);
     encoder.file->flags |= AVFMT_FLAG_BITEXACT;  // the same input gives the same file
-    encoder.file->max_interleave_delta = 0;      // writes all audio before the video
+    encoder.file->max_interleave_delta = 0;      // buffers without a limit, because all audio arrives before the first frame
     const bool isWebm = file.ends_with(".webm");
     AVCodecContext* video = encoder.videoCodec = encoder.createCodec(isWebm ? "libvpx-vp9" : "libx264");
     video->width = width;
