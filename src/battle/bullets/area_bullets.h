@@ -13,7 +13,7 @@ class AreaBullet : public IBulletBase {
     /// Sets `mRadius`, puts the area on the ground, shows its effect and plays its sound.
     void placeArea(Vec3 facing);
     void resize(float radius, float scale);
-    /// Hits a unit. Only the hero's bullets show their hit effect.
+    /// Hits a unit and returns whether the damage was critical. Only the hero's bullets show their hit effect.
     bool hitTarget(LogicUnit& unit) { return mCampType == EUnitType::Hero ? hit(unit, {Damage, HitEffect}) : hit(unit); }
 
     static constexpr size_t MaxHits = 100;

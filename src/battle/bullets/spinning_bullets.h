@@ -1,7 +1,7 @@
 #pragma once
 #include "battle/bullets/bullet.h"
 
-/// Turns about its centre, which its cast moves, until the cast ends it.
+/// Turns about its centre, which its cast moves, until the cast ends it. Has no hit buff unless the cast sets one.
 class SpinningBullet : public IBulletBase {
    public:
     float mAngle = 0, mAngleSpeed = 1;  ///< degrees; degrees per second

@@ -12,7 +12,7 @@
 // ------------------------------------------------------------------ the flying sword
 
 void BulletFeiJian::onBegin(const BulletArgs& args) {
-    mDirect = mDirect * -1;
+    mDirect = mDirect * -1;  // rises away from its target
     RisingBullet::onBegin(args);
 }
 void BulletFeiJian::SetExtraData(LogicUnit* target, int32_t pierceCount, bool boom, float boomAttackMult) {
@@ -27,6 +27,7 @@ void BulletFeiJian::dive(float dt) {
     if (mTarget && !mTarget->Die()) {
         mTargetPos = mTarget->Pos();
         const Vec3 offset = mTargetPos - pos;
+        // Flies on until it is above the target, at most 2 m high.
         if (mPierceCount < 1 || pos.y > 2 || offset.x * offset.x + offset.z * offset.z >= 0.1f) {
             mDirect = normalise(offset);
             step = std::min(step, length(offset));  // a long frame would carry it past the target again and again

@@ -32,7 +32,7 @@ class SingleAttack : public TimedAttack {
     UpdateResult onUpdate(float dt) override;
 };
 
-/// A volley every `interval` seconds after the wind-up. Also ends the monster's animation when it ends.
+/// A volley every `interval` seconds after the wind-up. The end of the cast also ends the monster's animation.
 class Volleys : public TimedVolleys<MonsterCast> {
    public:
     void onEnd() override { playOverAction(); }

@@ -63,7 +63,8 @@ class Cast : public BattleObject {
     column::Ints mBullets, mEffects, mAudio;
 };
 
-/// Base of casts with a fixed duration: a wind-up, then a volley at once and every `interval` seconds.
+/// Base of casts with a fixed duration: a wind-up, then a volley every `interval` seconds. The first comes at once, unless
+/// `onBegin` sets `mInterval`.
 template <class Base>
 class TimedVolleys : public Base {
    public:

@@ -193,6 +193,7 @@ struct Skill_Dash_Data : PositiveSkillData {
         mUnit->AddBuff(params.mSpeedBuffId);
         mUnit->AddBuff(params.mAttackBuffId);
     }
+    /// Also uses up a charge, because a dash starts at once. Other skills call `beginUse` when their animation starts.
     BattleObjectPtr<HeroSkillBase> CreateSkill() override {
         beginUse();
         switch (static_cast<EAttackType>(mUnit->mCfg->schtype)) {

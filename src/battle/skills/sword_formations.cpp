@@ -88,7 +88,8 @@ struct QianHuanParams : LockParams {
 struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
     static constexpr BulletRule circleRule{EBulletType::QianHuanJianZhen}, bulletRules[]{circleRule, Aim::Ahead, circleRule};
     float mCurRadius = 0, mMaxRadius = 0;
-    int32_t mCurAttack = 0;  ///< the hero's attack without the factors of the slot and, after the first hit, of the school
+    /// The hero's attack without the factors of the slot and the school. Only the first hit of a shrinking circle has the latter.
+    int32_t mCurAttack = 0;
 
     void onBegin() override {
         const auto row = findRow<BulletConfig>(bulletId(0));

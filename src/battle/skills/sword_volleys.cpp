@@ -135,7 +135,7 @@ struct Skill_DaQianJianXia : TimedVolleys<HeroSwordSkill> {
         playAudio(params.mFuXia ? 1 : 0);
         if (params.mBuffId > 0) {
             mUnit->AddBuff(params.mBuffId);
-            calacAttack();  // includes the new buff
+            calacAttack();  // includes the new buff and the bonus for the next cast, but not the factor of the slot
         }
         PlayEffect();
     }

@@ -46,7 +46,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
             const UnitsInArea found = notYetHit(chain, unitsNearChain(chain, mCfg->radius));
             hitNext(chain, params.mLockEnemy ? found.nearest(chain.from) : found.first());
         }
-        addTo(mCrit, params.mAddCrit);
+        addTo(mCrit, params.mAddCrit);  // only for the jumps: the first hits have been fired
     }
     UpdateResult onUpdate(float dt) override {
         if (intervalElapsed(mInterval, dt, mCfg->interval))
