@@ -24,6 +24,7 @@ TEST_F(BattleTest, BuffsChangeAValueWhileTheyLast) {
         {BuffCritMult, "20", [](Hero& hero) { return hero.mData->Crit(); }, "0 20 20 40 20 0"},
         {BuffCritHarmMult, "0.5", [](Hero& hero) { return hero.mData->CritHarm(); }, "1 1.5 1.5 2 1.5 1"},
         {BuffSpeedMult, "0.25", [](Hero& hero) { return hero.mData->mMultSpeed; }, "1 1.25 1.25 1.5 1.25 1"},
+        // The end of the first buff resets the damage reduction to its minimum.
         {BuffWoundMult, "0.25", [](Hero& hero) { return hero.mData->mWoundMult; }, "0 0.25 0.25 0.5 0.15 0.15"},
         {BuffSkillCdMult, "1.5", [](Hero& hero) { return hero.GetSkill(1)->mCdMult; }, "1 1.5 1.5 1.5 1 1"},
         {BuffSlowSpeed, "0.25", [](Hero& hero) { return hero.SlowSpeed(); }, "0 0.75 0.75 0.75 1 1"},

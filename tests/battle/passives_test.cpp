@@ -82,7 +82,7 @@ float qi(Hero& hero) { return float(hero.mHeroData->mQiHp); }
 float qiSpeed(Hero& hero) { return hero.mHeroData->mQiSpeedMult; }
 float speed(Hero& hero) { return hero.mData->Speed(); }
 float buffs(Hero& hero) { return float(hero.mBuffLst.size()); }
-float damageTakenFactor(Hero& hero) { return hero.mData->mWoundMult; }
+float damageReduction(Hero& hero) { return hero.mData->mWoundMult; }
 float critHarm(Hero& hero) { return hero.mData->CritHarm(); }
 template <EAttackType School>
 float school(Hero& hero) {
@@ -191,7 +191,7 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveJishuZhuiSha, "[5,100]", buffs, kills<1, 4>, "", "0 0 0"},
         // Triggered by learning skills: 50 is a passive skill that heals, 51 an active one.
         {PassiveLvUpAttackAction, "[2,0.1]", attack, gains<50>, "", "100 110 110"},
-        {PassiveRestoreHpAddWoundMult, "[-0.25]", damageTakenFactor, gains<50>, "", "0 0 0.25"},
+        {PassiveRestoreHpAddWoundMult, "[-0.25]", damageReduction, gains<50>, "", "0 0 0.25"},
         {PassiveSkillAddAttack, "[0.1]", attack, gains<51>, "[0.25]", "100 100 110 125"},
         {PassiveSkillChangeAttackUpBuff, "[100]", buffs, gains<51>, "", "0 0 1"},
         {PassiveEquipAddSkillAddAttack, "[0.1]", attack, gains<51>, "", "100 100 110"},

@@ -65,6 +65,7 @@ AttributeBuff critHarm(EBuffType::BuffCritHarmMult, "BuffMultCritHarm", ShowEffe
 AttributeBuff speed(EBuffType::BuffSpeedMult, "BuffMultSpeed", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
     unit.mData->SetMultSpeed(unit.mData->mMultSpeed + signedProperty(buff, on));
 });
+// The end of one of the following buffs resets the value, even while others of its type are active.
 AttributeBuff wound(EBuffType::BuffWoundMult, "Buff_MultWound", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
     unit.mData->SetWoundMult(on ? unit.mData->mWoundMult + buff.mProperty : 0);
 });

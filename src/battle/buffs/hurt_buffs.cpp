@@ -169,7 +169,7 @@ struct BuffAddExtraHp : BuffBase {
     void onEnd() override {
         BuffBase::onEnd();
         mUnit->mData->SetExtraHP(0);
-        if (mUnit->Die()) return;
+        if (mUnit->Die()) return;  // usually a monster: the buffs of a dead hero wait for the revival
         if (mCfg->propertyvalue2 > 0) {
             mUnit->RecoverRatioHp(mCfg->propertyvalue2);
             mUnit->PlayRecoverHpEffect(HealEffect::Big);

@@ -18,7 +18,7 @@ struct FoundAction {
     PassiveAction* action = nullptr;
 };
 FoundAction findAction(const PassiveActions& actions, PassiveActions::PassiveEvent event, EPassiveSkillType type);
-/// Returns the action that a script has stored for this type.
+/// Returns the action of this type if it listens to no events: one that a script has stored, or a C++ action.
 FoundAction findStoredAction(const PassiveActions& actions, EPassiveSkillType type);
 /// Returns the actions that listen to one of these events, as scripts see them.
 Args listActions(const PassiveActions& actions, std::initializer_list<PassiveActions::PassiveEvent> events);

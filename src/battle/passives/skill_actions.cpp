@@ -107,7 +107,7 @@ struct LvUpAddAttackAction : PassiveAction {
 PassiveBinding<LvUpAddAttackAction> learned(PassiveLvUpAttackAction, LevelUp::Replace, "LvUpAddAttackAction",
                                             {"mPerCount", "mRatio"}, {FIELDS(LvUpAddAttackAction, mOldCount)});
 
-/// Changes the damage reduction (`mWoundMult`) for each learned skill that heals at once.
+/// Increases the damage reduction (`mWoundMult`) for each learned skill that heals at once. `value(0)` is negative.
 struct AddRestoreHpWoundAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         const auto passive = findRow<PassiveSkillConfig>(skill.id);
