@@ -61,7 +61,8 @@ local function skip()
     close()
 end
 
---- Asks which skill the new one replaces, because all slots are full. The player can also keep all and return to the cards.
+--- Asks which skill the new one replaces, because all slots are full. The player can also keep all skills. The
+--- cards then return, unless all of them need a slot.
 local function chooseReplacement(skill, choice)
     redraw = nil
     PausingWindows.ignoreTouchesBriefly()

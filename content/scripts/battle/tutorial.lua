@@ -9,7 +9,7 @@ local waitsForMonsters = false  -- true: monsters do not spawn yet
 local shownHints  -- set of hints that were shown; nil after the first battle
 local lastHint  -- key of the hint that was shown last
 
-local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end
+local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end  -- it begins at 1
 
 -- key: text key; target: element to point at; condition: when to show it.
 local hints = {

@@ -60,7 +60,7 @@ local function pooledExperience(hero)
     return pills and pills.BasePool + pills.ExpPool or 0
 end
 
---- Returns whether claiming this experience is enough for the next level.
+--- Returns whether the hero reaches the next level by claiming the collected experience.
 function HeroProgression.canLevelUpFromPool(hero)
     local level, next = levelExpConfig.GetInstance:GetConfigItem(hero.mLv), levelExpConfig.GetInstance:GetConfigItem(hero.mLv + 1)
     return next ~= nil and hero.mExp < level.exp and hero.mExp + pooledExperience(hero) >= level.exp

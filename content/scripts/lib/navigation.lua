@@ -69,7 +69,7 @@ local function unlockedFeatures()
     end))
 end
 
---- Shows the features that were unlocked since the last call. The first call after the start only stores them.
+--- Shows the features that were unlocked since the last call. The first call for a player only stores them.
 function Navigation.announceUnlocks()
     local player, now, new = PlayerDataMgr.GetInstance.mUid, {}, {}
     for _, feature in ipairs(unlockedFeatures()) do

@@ -4,7 +4,7 @@
 --   rows(tab)      rows for Widgets.fillRow. Rows with a `key` keep their place while the tab is open
 --   values(tab)    values for Widgets.fillStat; nil for tabs that show something else
 --   cells(tab)     items for Widgets.itemFields in a grid. For a different `cell` component define `showCell(cell, item)`
---   detail(entry)  detail of the selected row or cell, see showDetail. Its `key` keeps the selection when the list changes
+--   detail(entry)  detail of the selected row or cell, see showDetail. An entry with a `key` stays selected when the list changes
 --   summary(tab)   detail for tabs without a selection
 --   footer(tab, n) a line below the n entries: {text, actions}
 --   stage          a stage of the lobby scene beside the list, with `card()` below it

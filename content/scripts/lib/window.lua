@@ -1,4 +1,5 @@
--- Windows above the screens. The top window receives all touches and keys until it is closed.
+-- Windows above the screens. The top window receives all touches until it is closed, and the keys that it has handlers for.
+-- All other keys reach the top screen.
 local Errors = require "lib.error_handling"
 local List = require "lib.list"
 local Timer = require "lib.timer"

@@ -1,5 +1,5 @@
--- The sign-in screen. The local server needs only an account name. New players also choose a nickname. In the Chinese
--- version all players register with their legal name, because minors may play only one hour a day.
+-- The sign-in screen. The local server needs only an account name. New players also choose a nickname. With simplified
+-- Chinese as the language all players register with their legal name, because minors may play only one hour a day.
 local Connection = require "lib.connection"
 local Dialogs = require "lib.dialogs"
 local Screen = require "lib.screen"
