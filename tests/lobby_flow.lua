@@ -63,7 +63,7 @@ local steps = {
 
     {"put a pill into a slot", {"DrugPutIn", 5401, 1}, function() return pills().UseDrugHoleCount > 0 end},
     {"use a pill", {"DrugUse", 5501, 1}, function() return pills().mDrugCount[5501] end},
-    {"use incense", {"DrugHoleAddBuff", 1, 5201, 1}, function() return pills():GetTotalBuff() > 5 end},
+    {"use a wonder pill", {"DrugHoleAddBuff", 1, 5201, 1}, function() return pills():GetTotalBuff() > 5 end},
     {"brew pills", {"AlchemyMake", 1, 2, 0}, function()
         return receivedEvents.MakeAlchemyReward or receivedEvents.MakeAlchemyBigReward
     end},

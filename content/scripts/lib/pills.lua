@@ -7,7 +7,7 @@ local ServerTime = require "lib.server_time"
 local Text = require "lib.text"
 
 local Pills = {}
-local BoostPill = 52  -- item type
+local WonderPill = 52  -- item type
 local Dew, SecondsPerDew = 3, 300
 
 --- Returns a row for each slot, empty ones included, so that the rows below do not move when a pill is added. The last
@@ -63,8 +63,8 @@ local function permanentPillRows(hero, state)
 end
 
 --- Returns the pills that improve the effect of other pills for some time.
-local function boostPillRows(hero)
-    return List.map(GoodDataMgr.GetInstance:GetMedicinesByType(BoostPill), function(pill)
+local function wonderPillRows(hero)
+    return List.map(GoodDataMgr.GetInstance:GetMedicinesByType(WonderPill), function(pill)
         if not DrugBuffConfig.GetInstance:GetConfigItem(pill.mResId) then return end
         return pillRow(pill, "", {text = Text.get("swallow"), request = {"DrugHoleAddBuff", hero.mId, pill.mResId, 1}})
     end)
@@ -82,7 +82,7 @@ function Pills.rows(hero)
     local state = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
     if not state then return {} end
     local slots, effect = state.HoleCountLv, state.HoleEffectLv  -- levels
-    local pills = List.concat(cultivationPillRows(hero, state), permanentPillRows(hero, state), boostPillRows(hero))
+    local pills = List.concat(cultivationPillRows(hero, state), permanentPillRows(hero, state), wonderPillRows(hero))
     return List.concat(activePillRows(hero, state), pills, {
         upgradeRow("pill_slots", "glyph://🕳", slots, state:GetCountLvCfg(slots + 1), {"DrugHoleCountLvUp", hero.mId}),
         upgradeRow("pill_effect", "glyph://♨", effect, state:GetEffectLvCfg(effect + 1), {"DrugHoleEffectLvUp", hero.mId}),
