@@ -535,7 +535,7 @@ BTSelector
         }
 }
 
-/// A wall hides the hero from a monster; other monsters do not.
+/// A wall hides the hero from a monster.
 TEST_F(BattleTest, WallsBlockLineOfSight) {
     static const TreeDefinition watches(1002, R"(
 BTSelector

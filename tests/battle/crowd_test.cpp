@@ -44,7 +44,7 @@ TEST(CrowdTest, ResultsApplyOneUpdateLater) {
     EXPECT_NEAR(walks->position.x, 0.2f, 0.001f);
     EXPECT_EQ(isMoved->position, (Vec2{40, 0}));
     isMoved->preferredVelocity = {2, 0};
-    crowd.onUpdate(0);  // a frame while the battle is paused
+    crowd.onUpdate(0);  // a frame in which no time passes
     crowd.onUpdate(Crowd::TimeStep);
     EXPECT_NEAR(walks->position.x, 0.4f, 0.001f);
     EXPECT_EQ(isMoved->position, (Vec2{40, 0}));  // it had no preferred velocity when this update began

@@ -111,8 +111,8 @@ TEST_F(FsmTest, StateBehavioursNotifyTheUnit) {
     }
 }
 
-/// If two states have the same `mAttackIndex`, the weapon sets the hit time of the first only. Both still hit, and a
-/// warning is logged.
+/// If two states have the same `mAttackIndex`, the weapon sets the hit time of the first only. Both still hit, and an
+/// error is logged.
 TEST_F(FsmTest, WeaponsSetTheHitTimes) {
     const auto attackState = [](const char* name, const char* index) {
         return R"({"name": ")" + std::string(name) + R"(", "behaviours": [
@@ -180,8 +180,8 @@ TEST_F(BattleTest, DashAnimationsMoveOnlyMonsters) {
     }
 }
 
-/// Damages the hero as poisoned ground does: after the hero's own update, so that the death reaches the animations in
-/// two steps, a frame apart.
+/// Kills the hero as poisoned ground does: after the hero's own update. The death animation is then triggered twice, by the hit
+/// and in the next frame.
 struct Poison : Component {
     void update() override {
         UnitMgr::GetInstance().mMajor->HandleRadioHurt(2, EAttackType::Common, DamageNumber::Hit);

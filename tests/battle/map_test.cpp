@@ -33,7 +33,7 @@ class MapTest : public BattleTest {
         battle.row<MapEventConfig>(cells);
         return *units.AddMapEvent(std::stoi(cells.begin()->second));
     }
-    /// Returns the number of monsters after each frame of 0.1 s.
+    /// Returns the numbers of monsters after each frame of 0.1 s, joined without spaces.
     std::string monsterCounts(int steps) {
         return countPerFrame(steps, [&] { return units.mMonsterLst.size(); });
     }
