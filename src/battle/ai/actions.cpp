@@ -154,7 +154,9 @@ struct Pursue : Walk {
     int32_t mCalacTime = 0;  ///< number of updated and refused destinations
     void start(LogicMonster& unit, PooledRef<LogicUnit>& target, Vec3& destPos, float, int32_t, float speedMult) {
         destPos = target->Pos();
-        setSpeed(unit, 1, speedMult);  // an agent of the crowd keeps this speed until its destination changes
+        // An agent of the crowd walks to its first destination with `speedMult`: `MoveDest` calculates the velocity before
+        // `trySetDestination` sets the factor to 1.
+        setSpeed(unit, 1, speedMult);
         mSetDest = trySetDestination(unit, destPos, 1);
         mCalacTime = 0;
     }

@@ -26,6 +26,7 @@ bool GamePreLoadMgr::AddPreEffect(int32_t id) {
 void GamePreLoadMgr::AddPreLoadBullet(RowRef<BulletCfgItem> bullet) {
     std::set<int32_t> seen;  // bullets may trigger each other in a loop
     for (; bullet && seen.insert(bullet->id).second; bullet = findRow<BulletConfig>(bullet->triggerbullet)) {
+        // In some rows, `modelId` is the id of an effect.
         if (bullet->modelId > 0 && !AddPreEffect(bullet->modelId)) AddPreLoadModel(bullet->modelId);
         AddPreEffect(bullet->effectId);
     }

@@ -18,7 +18,7 @@ class GamePreLoadMgr : public SingletonBase<GamePreLoadMgr> {
    public:
     void AddPreLoadUnitModel(int32_t id) { add(id, Unit); }
     void AddPreLoadModel(int32_t modelId) { add(modelId, Visual); }
-    bool AddPreEffect(int32_t id);
+    bool AddPreEffect(int32_t id);  ///< returns false if there is no such effect
     void AddPreLoadBullet(RowRef<BulletCfgItem> bullet);  ///< with all bullets that it triggers
     void AddPreLoadPositiveSkill(RowRef<PositiveSkillCfgItem> skill);
     void AddPreLoadMonsterSkill(RowRef<MonsterSkillCfgItem> skill);

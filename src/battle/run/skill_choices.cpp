@@ -162,7 +162,7 @@ void SkillChoices::fillLists(bool onlyUpgrades) {
         mLists[quality == 6 ? Purple : quality == 5 ? Blue : Plain].push_back(id);
     }
     if (onlyUpgrades) return;
-    mInLearn = true;
+    mInLearn = true;  // a panel that requests an offer is open, even if no event has opened it
     for (const auto& [list, pool] : {std::pair{OfSchool, SchoolSkills}, {OfOthers, OtherSkills}, {Passive, Passives}}) {
         mLists[list].clear();
         for (const auto& [id, times] : mPools[pool]) mLists[list].push_back(id);
