@@ -10,7 +10,7 @@ class PrefabNode;
 /// Looks at the hero from above and behind. Follows smoothly, and for up to 0.35 s after the hero has stopped.
 class CameraController : public Component {
    public:
-    Curve mCurve;                   ///< fraction of the remaining distance covered in a frame, by the frame's time times 5
+    Curve mCurve;                   ///< from a frame's time times 5 to the fraction of the remaining distance covered in it
     Vec3 mCameraOffset;             ///< position of the camera relative to the point that it looks at
     Ref<Transform> mAudioListener;  ///< moved to the hero's position, without the camera's delay
     float mTime = 0;                ///< seconds for which the camera still follows

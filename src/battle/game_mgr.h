@@ -42,8 +42,8 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     void InitSceneData();
     void HandleGameInit();
     void BeginCommonGame();
-    void BeginGame();                                 ///< starts the tutorial battle; called by scripts, which decide what spawns
-    static void abortBattle(const std::string& why);  ///< logs the reason and returns to the lobby
+    void BeginGame();                                    ///< starts the tutorial battle; called by scripts, which decide what spawns
+    static void abortBattle(const std::string& reason);  ///< logs the reason and returns to the lobby
 
     void SetPauseGame(bool pause);
     /// The program went to the background or came back; does nothing while `mPauseGame` is set.
@@ -56,7 +56,7 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     // End of the battle.
     void SetReviveTimes(int32_t times) { mReviveTimes = mMaxReviveTimes = times; }
     void HandleMajorDie();  ///< offers a revival, or ends the run
-    void GameOver();        ///< stops the run without reporting its end; the battle scene does that
+    void GameOver();        ///< stops the run; the battle scene, which calls this, reports the end
     void FailGameOver();    ///< ends the run as a defeat: the player has given up
     void WinGameOver();
     void EndGame();         ///< returns to the lobby

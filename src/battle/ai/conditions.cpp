@@ -63,7 +63,7 @@ ConditionBinding anyTeamNear("CheckOneTargetInDis", "unit maxDistance checkin", 
            });
 });
 
-/// True if no collider is between the monster and its target, except of the target's own layer.
+/// True if the first collider between the monster and its target belongs to the target's layer, or if there is none.
 ConditionBinding rayTarget("CheckRayTarget", "unit target", [](LogicMonster& unit, PooledRef<LogicUnit>& target) {
     if (!isAlive(target)) return false;
     constexpr int32_t Everything = ~0;

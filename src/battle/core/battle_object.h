@@ -96,10 +96,10 @@ class OwningPooledRef : OwningPooledRefBase {
     PooledRef<T> mObject;
 };
 
-/// Owns a new object until an `UpdateList` takes it; releases it otherwise.
 struct ReleaseDeleter {
     void operator()(BattleObject* object) const { object->Release(); }
 };
+/// Owns a new object until an `UpdateList` takes it; releases it otherwise.
 template <class T>
 using BattleObjectPtr = std::unique_ptr<T, ReleaseDeleter>;
 

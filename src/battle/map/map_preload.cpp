@@ -20,7 +20,7 @@ struct PreLoadData : Object {
 };
 using PreLoads = OrderedMap<int32_t, std::shared_ptr<PreLoadData>>;
 
-/// Activates a new object for 0.1 s and then returns it to its pool.
+/// Leaves a new object active for 0.1 s and then returns it to its pool.
 Coroutine preRelease(Ref<SceneObject> object) {
     if (!object) co_return;
     object->transform().setPosition({});

@@ -139,7 +139,7 @@ class WaveEvent : public MapEvent {
         return UpdateResult::Continue;
     }
     virtual void bornPerMonsters() = 0;
-    /// Spawns a monster that keeps walking in a direction. Does nothing where monsters cannot spawn, unless it flies.
+    /// Spawns a monster that keeps walking in a direction. Only flying monsters can spawn outside of the spawn areas.
     void spawnWalking(Vec3 pos, Vec3 direction) const {
         const auto row = findRow<MonsterConfig>(mCfg->monsterid);
         if (!row || (!row->flightunit && !MapMgr::GetInstance().CheckCanBornMonster(pos))) return;

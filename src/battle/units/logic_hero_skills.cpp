@@ -67,7 +67,7 @@ void LogicHero::AddSkill(int32_t id) {
 PositiveSkillData* LogicHero::createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg) {
     BattleObjectPtr<PositiveSkillData> slot = TypeRegistry<PositiveSkillData>::create(cfg->type);
     if (!slot) {
-        logMissing("class for skills of kind", cfg->type);
+        logMissing("class for skills of type", cfg->type);
         return nullptr;
     }
     const bool isDash = cfg->type == static_cast<int32_t>(EHeroSkillType::Dash);
