@@ -92,9 +92,11 @@ function Page:keepPlaces(rows)
     local shown = List.map(self.shownRows, function(row)
         local new = current[row.key]
         current[row.key] = nil
-        if new then return new end
-        if row.action then row.action = {finishedText = Text.get("used_up")} end
-        if row.item then row.item.count = nil end
+        if new or row.isGone then return new or row end
+        local count = row.item and row.item.count
+        if row.action then row.action = {finishedText = Text.get(count and "used_up" or "done")} end
+        if count then row.item.count = nil end
+        row.isGone, row.text = true, nil  -- the text may be outdated, such as how many pills were taken
         return row
     end)
     self.shownRows = List.concat(shown, List.map(rows, function(row) return current[row.key] end))

@@ -440,8 +440,8 @@ return {
     seconds = {en = "%s s", cn = "%s 秒", tw = "%s 秒"},
     goal_reached = {en = "Well done!", cn = "做得好！", tw = "做得好！"},
     goal_missed = {en = "Time is up", cn = "时间到了", tw = "時間到了"},
-    boss_left = {en = "%s had %d%% left", cn = "%s只剩 %d%% 气血", tw = "%s只剩 %d%% 氣血"},
-    it_had_left = {en = "It had %d%% left", cn = "它只剩 %d%% 气血", tw = "牠只剩 %d%% 氣血"},
+    boss_left = {en = "%s had %d%% left", cn = "%s还剩 %d%% 气血", tw = "%s還剩 %d%% 氣血"},
+    it_had_left = {en = "It had %d%% left", cn = "它还剩 %d%% 气血", tw = "牠還剩 %d%% 氣血"},
     try_again = {en = "Try again", cn = "再来一次", tw = "再來一次"},
     insight = {en = "Insight +%s", cn = "感悟 +%s", tw = "感悟 +%s"},
     found_nothing = {
