@@ -305,7 +305,7 @@ return {
         tw = "下一點 ⚡ 還需 %s，全部恢復還需 %s。",
     },
     nothing_to_take = {en = "Nothing to take", cn = "没有可领的", tw = "沒有可領的"},
-    new_here = {en = "New here: %s.", cn = "新面孔：%s。", tw = "新面孔：%s。"},
+    new_here = {en = " New here: %s.", cn = "新面孔：%s。", tw = "新面孔：%s。"},
     comma = {en = ", ", cn = "、", tw = "、"},
     colon = {en = ": ", cn = "：", tw = "："},
     way_open = {en = "The way to %s is open", cn = "通往%s的路开了", tw = "通往%s的路開了"},

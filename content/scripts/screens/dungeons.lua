@@ -78,7 +78,7 @@ function Dungeons:detail(row)
     local new = table.concat(newMonsterNames(dungeon.mCfg), Text.get "comma")
     return {
         item = row.item, name = row.name, kind = row.text, values = self:fastest(dungeon.mId),
-        text = Text.byId(Stories + dungeon.mId) .. (new ~= "" and " " .. Text.get("new_here", new) or ""),
+        text = Text.byId(Stories + dungeon.mId) .. (new ~= "" and Text.get("new_here", new) or ""),
         rows = rows,
         actions = {{text = Text.get("enter_dungeon"), price = {{id = Stamina, count = dungeon.mCfg.cost}},
                     request = {"EnterDungeon", dungeon.mId},
