@@ -19,7 +19,8 @@ struct TimerEvent : Object {
 class ObjectMgr : public ScriptBehaviour {
    public:
     static ObjectMgr* GetInstance() { return sInstance.get(); }
-    /// `AddEvent` and `RemoveEvent` take effect in the next update.
+    /// `AddEvent` and `RemoveEvent` take effect in the next update, removals first: a timer that is added and then removed
+    /// before that update keeps running.
     void AddEvent(std::shared_ptr<TimerEvent> timer);
     void RemoveEvent(std::shared_ptr<TimerEvent> timer);
 

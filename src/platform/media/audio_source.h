@@ -36,7 +36,8 @@ class AudioSource : public Component {
     std::shared_ptr<SoundStream> videoSound;  ///< sound of a video; mutes the source's other sounds, which continue silently
     float videoVolume = 1;
 
-    /// Plays `clip` from its beginning. Does nothing without a clip or while the source is disabled.
+    /// Plays `clip` from its beginning in place of the previous clip; a null `clip` only ends that one. Resumes a paused
+    /// source. Does nothing while the source is disabled.
     void Play();
     /// Plays a clip once, in addition to the current sounds.
     void PlayOneShot(std::shared_ptr<AudioClip> oneShot);

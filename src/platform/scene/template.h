@@ -10,8 +10,9 @@
 /// A tree of scene objects, or several trees for a scene, described in JSON:
 ///     {"name", "tag", "layer", "active", "transform": {"position", "rotation", "scale"},
 ///      "components": [{"class", "fields": {...}}], "children": [...]}
-/// A scene is {"name", "objects": [trees]}. A field that refers to an object or component contains its path: from the
-/// template's root, which is "", or in a scene from the name of a tree.
+/// A rotation is three angles in degrees, as `Quat::fromEuler` takes them. A scene is {"name", "objects": [trees]}. A field
+/// that refers to an object or component contains its path: from the template's root, which is "", or in a scene from the
+/// name of a tree.
 class Template : public Asset {
    public:
     /// Throws a FormatError with the file, the object's path and the error.

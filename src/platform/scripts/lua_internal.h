@@ -7,7 +7,7 @@
 
 #include "platform/class_binding.h"
 
-// Shared by the files of the script engine. No other file includes this.
+// Internals of the script engine. Besides its own files, only `platform/ui` includes this, to set fields of UI elements.
 
 /// Prepares a Lua state so that values, objects and collections can be pushed to it.
 void initScriptState(lua_State* L);
