@@ -31,16 +31,16 @@ local text = LANGUAGE == "en"
         "强化等级归零，返还八成材料。", "重置", "聚灵丹", "修为 +500", "炼制"}
 
 local price = {text = text[1], icon = "glyph://🪙", detail = "3,200"}
-buy = put("PriceButton", 24, 206, price)
+put("PriceButton", 24, 206, price)
 put("PriceButton", 208, 206, price):GetController("state").selectedPage = "pressed"
-refused = put("PriceButton", 392, 206, {text = text[1], icon = "glyph://🪙", detail = "3,200", reason = text[2]})
-waiting = put("PriceButton", 576, 206, price)
+put("PriceButton", 392, 206, {text = text[1], icon = "glyph://🪙", detail = "3,200", reason = text[2]})
+local waiting = put("PriceButton", 576, 206, price)
 waiting.waiting = true
 
 put("MainButton", 24, 316, {text = text[3], icon = "glyph://⚡", detail = 6})
 put("Button", 312, 332, nil, 168).text = "OK"
 put("PlainButton", 496, 332, nil, 168).text = "Cancel"
-tabs = put("TabBar", 24, 450, {items = {text[4], text[5], text[6]}, selectedIndex = 0})
+local tabs = put("TabBar", 24, 450, {items = {text[4], text[5], text[6]}, selectedIndex = 0})
 tabs:GetCell(2):Fill{dot = true}
 put("CurrencyPill", 448, 454, {icon = "glyph://🪙", label = "128,460"})
 put("Bar", 628, 460, {value = 0.6}, 132)
