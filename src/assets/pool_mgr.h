@@ -28,8 +28,8 @@ class PoolMgr : public SingletonBase<PoolMgr> {
    public:
     /// Loads the template of a model in advance, then calls `callback` before it returns.
     void AddPrefabDict(int32_t id, const std::function<void()>& callback = {});
-    /// Returns an active object of the model, or null if there is no such model. A reused object is still a child of the
-    /// pool's parent: the caller moves it.
+    /// Returns an active object of the model, or null if there is no such model. A reused object is still below
+    /// `ObjectMgr::mResTrans`, the parent of all unused objects: the caller gives it another parent.
     SceneObject* LoadPrefab(int32_t id);
     SceneObject* LoadPrefab(int32_t id, Vec3 pos);
     SceneObject* PreLoadPrefab(int32_t id) { return LoadPrefab(id); }  ///< another name of `LoadPrefab`

@@ -100,7 +100,7 @@ void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
     mVideoPlayer->audio = mAudioSource;
     if (const AudioManager* sounds = AudioManager::TryGetInstance())
         mVideoPlayer->volume = sounds->mCanPlayBack ? sounds->mBgmVolume : 0;
-    // Keeps the previous callback: at the end `VideoOver` is raised once for each video that was started in this player.
+    // Keeps the previous callback, because scripts receive one `VideoOver` for each video that was started in this player.
     mVideoPlayer->onEnd = [previous = mVideoPlayer->onEnd, player = mVideoPlayer] {
         if (previous) previous();
         if (player) player->Stop();
