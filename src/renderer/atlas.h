@@ -23,10 +23,10 @@ class Atlas {
     const Region* find(const Texture& texture, int width, int height);
     /// Texture coordinates of a white pixel, for shapes without an image.
     Rect white() const { return {0.5f / static_cast<float>(mSize), 0.5f / static_cast<float>(mSize), 0, 0}; }
-    /// Removes everything to make space. If that is needed again in the same frame, the texture also grows; returns
-    /// false if it has its maximum size.
+    /// Removes everything to make space. If that is needed again for the same `PaintList`, the texture also grows;
+    /// returns false if it has its maximum size.
     bool clearOrGrow();
-    void frameDrawn() { mClearCount = 0; }  ///< call once per frame, after everything was found
+    void frameDrawn() { mClearCount = 0; }  ///< call after the regions of a whole `PaintList` were found
     void bind() const { glBindTexture(GL_TEXTURE_2D, mTexture); }
 
    private:
@@ -41,6 +41,6 @@ class Atlas {
     GLuint mTexture = 0;
     int mSize = 2048;
     int mX = 0, mY = 0, mRowHeight = 0;  // free position in the current row, and that row's height
-    int mClearCount = 0;                 // in this frame
+    int mClearCount = 0;                 // for the current `PaintList`
     std::unordered_map<uint64_t, Region> mRegions;
 };

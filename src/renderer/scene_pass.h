@@ -22,7 +22,8 @@ class ScenePass {
         Vec2 half;                   ///< half of the width and of the length
         float hole = -1, soft = 0;   ///< radius of the hole, width of the soft edge; relative to the radius
         float border = 0, fill = 2;  ///< border width; progress of a telegraph, which is paler beyond it
-        float isRectangular = 0, light = 0;  ///< both 0 or 1; `light` 1 adds the colour to the background
+        float isRectangular = 0;     ///< 0 or 1
+        float light = 0;             ///< 0 covers the background, 1 is added to it; values between mix both
         Vec3 side{0, 0, 1000};       ///< of a sector: inward normal of its right side, and that side's offset
         ColorBytes near{}, far{}, edge{};  ///< colours of the near and far end, and of the border
     };

@@ -11,7 +11,7 @@ class VideoTextureCache {
    public:
     /// Binds the texture with the video's current frame, and uploads that frame if it is new.
     void bind(const VideoTexture& video);
-    void releaseUnused();  ///< deletes the textures of videos that no longer exist; call once per frame
+    void releaseUnused();  ///< deletes the textures of videos that no longer exist; call in every frame
 
    private:
     struct Entry {
