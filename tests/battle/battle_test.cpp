@@ -195,7 +195,7 @@ TEST_F(BattleTest, ShieldBonusesEndWithTheShield) {
     hero.AddBuff(1);
     EXPECT_EQ(data.Attack(), 150);
     EXPECT_FLOAT_EQ(data.mMultCrit, 10);
-    learnPassive("3", "31", "[0.8]", true);  // applies only to the next shield
+    learnPassive("3", "31", "[0.75]", true);  // applies only to the next shield
     int32_t damage = 100;
     hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1);
@@ -204,6 +204,14 @@ TEST_F(BattleTest, ShieldBonusesEndWithTheShield) {
     frames(60);
     EXPECT_EQ(data.Attack(), 100);
     EXPECT_EQ(data.ExtraHP(), 0);
+
+    hero.AddBuff(1);
+    EXPECT_EQ(data.Attack(), 175);
+    battle.row<BuffConfig>({{"id", 2}, {"type", EBuffType::BuffHpHit}, {"time", 1}, {"propertyvalue", 5000}});
+    hero.AddBuff(2);  // uses up the shield and kills the hero in the same frame
+    frames(1);
+    EXPECT_TRUE(hero.Die());
+    EXPECT_EQ(data.Attack(), 100);
 }
 
 TEST_F(BattleTest, BladesDashAtTheHero) {

@@ -169,12 +169,12 @@ struct BuffAddExtraHp : BuffBase {
     void onEnd() override {
         BuffBase::onEnd();
         mUnit->mData->SetExtraHP(0);
-        if (mUnit->Die()) return;  // usually a monster: the buffs of a dead hero wait for the revival
+        applyBonuses(-1);  // also for a dead hero, who may revive
+        if (mUnit->Die()) return;
         if (mCfg->propertyvalue2 > 0) {
             mUnit->RecoverRatioHp(mCfg->propertyvalue2);
             mUnit->PlayRecoverHpEffect(HealEffect::Big);
         }
-        applyBonuses(-1);
         fire(attackStatsOf(*mUnit), mAreaBulletId, {.pos = mUnit->Pos()});
     }
 };
