@@ -244,7 +244,7 @@ TypeBinding<Skill_BengDaiLingYuStrength> bengDaiStrength(
     EMonsterSkillType::Skill_BengDaiLingYU_Strength, "Skill_BengDaiLingYuStrength");
 TypeBinding<Skill_ShiSun> shiSun({EMonsterSkillType::Skill_ShiSunLuoDi, EMonsterSkillType::Skill_ShiSunZhaLie}, "Skill_ShiSun",
     {FIELDS(Skill_ShiSun, mTargetPos)});
-/// The same cast under another type and name.
+/// Another type and name for `Skill_ShiSun`.
 struct Skill_ShiSunDanMu : Skill_ShiSun {};
 TypeBinding<Skill_ShiSunDanMu, Skill_ShiSun> shiSunDanMu(EMonsterSkillType::Skill_ShiSunDanMu, "Skill_ShiSunDanMu");
 TypeBinding<Skill_XieXiangZhaDi> zhaDi(EMonsterSkillType::SkillXieXiangZhaDi, "Skill_XieXiangZhaDi");

@@ -141,7 +141,7 @@ TypeBinding<Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHun
     readOnlyList<&Skill_DaoHunZhaoHuan::mPosLst>("mPosLst"), readOnlyList<&Skill_DaoHunZhaoHuan::mEffectLst>("mEffectLst")});
 TypeBinding<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu", {
     FIELDS(Skill_GuiHuoQiu, mPos), readOnlyList<&Skill_GuiHuoQiu::mDirLst>("mDirLst")});
-/// The same cast under another type and name.
+/// Another type and name for `Skill_GuiHuoQiu`.
 struct Skill_JiGuangLeiShe : Skill_GuiHuoQiu {};
 TypeBinding<Skill_JiGuangLeiShe, Skill_GuiHuoQiu> jiGuang(EMonsterSkillType::Skill_JiGuangLeiShe, "Skill_JiGuangLeiShe");
 }  // namespace
