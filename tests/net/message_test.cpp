@@ -49,6 +49,8 @@ TEST_F(MessageScriptTest, BehavesLikeAScriptObject) {
         {"local r = sBagList{items = {{num = 5}}} local item = r.Items[0] r.Items:Clear() r = nil collectgarbage() "
          "item.num = item.num + 1 return item.num", "6;"},
         {"local r = sRoleLvUp() r.Result = 'NotEnogouhCost' r.Result = 'Fail' return r.Result == eResult.Fail", "True;"},
+        {"local r, pills = sBagList(), pDrugRole() pcall(function() r.Items:Add{num = 1, uid = 'x'} end) "
+         "pcall(function() pills.DrugCount:Add(1, 'x') end) return r.Items.Count, pills.DrugCount.Count", "0;0;"},
         {"sBagList().Items = {}", "test.lua:1: message.Items: a list field cannot be assigned, change its items"},
         {"cLogin().Code = nil", "test.lua:1: message.Code: argument 2: string expected, got nil"},
         {"pItem.Parser:ParseFrom('\\255')", "test.lua:1: pItem.ParseFrom: these bytes are no such message"},

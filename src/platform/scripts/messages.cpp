@@ -142,12 +142,10 @@ void setOrAddValue(lua_State* L, int i, Message& message, const FieldDescriptor*
             if (!from && !lua_istable(L, i)) throwArgumentError(L, i, field->message_type()->name().c_str());
             if (from && from->message->GetDescriptor() != field->message_type())
                 throwArgumentError(L, i, field->message_type()->name().c_str());
-            const MessagePtr source = from ? from->message : nullptr;  // stays alive even if it is in this field
-            Message& into = isRepeated ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field);
-            if (source)
-                into.CopyFrom(*source);
-            else
-                setFieldsOf(L, i, into);
+            // Complete before the field changes: a table may contain errors, and `from` may be in this very field.
+            const MessagePtr source = from ? from->message : newMessage(*field->message_type());
+            if (!from) setFieldsOf(L, i, *source);
+            (isRepeated ? r.AddMessage(&message, field) : r.MutableMessage(&message, field))->CopyFrom(*source);
             return;
         }
         default: throw CastError("scripts cannot use fields of this type: " + field->full_name());
@@ -205,11 +203,11 @@ void setEntry(lua_State* L, const MessageList& list, int key, int value) {
     const FieldDescriptor& field = fieldOf(list);
     const Reflection& r = reflectionOf(list);
     if (!field.is_map()) throw InvalidOperation("items of a message's list can be added and removed, but not replaced");
+    const MessagePtr entry = newMessage(*field.message_type());  // complete before the map changes
+    setOrAddValue(L, key, *entry, field.message_type()->map_key());
+    setOrAddValue(L, value, *entry, field.message_type()->map_value());
     const int at = search(L, list, key);
-    Message& entry = at < 0 ? *r.AddMessage(list.owner.get(), &field)
-                            : *r.MutableRepeatedMessage(list.owner.get(), &field, at);
-    setOrAddValue(L, key, entry, field.message_type()->map_key());
-    setOrAddValue(L, value, entry, field.message_type()->map_value());
+    (at < 0 ? r.AddMessage(list.owner.get(), &field) : r.MutableRepeatedMessage(list.owner.get(), &field, at))->CopyFrom(*entry);
 }
 
 CollectionType messageCollection(bool isMap) {
