@@ -63,6 +63,7 @@ std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     void* context = window ? SDL_GL_CreateContext(window) : nullptr;
     if (!context) {
         logError(std::string("cannot create an OpenGL window: ") + SDL_GetError());
+        if (window) SDL_DestroyWindow(window);
         return nullptr;
     }
     return std::unique_ptr<Window>(new Window(window, context));
@@ -151,7 +152,13 @@ void Window::handle(const SDL_Event& event) {
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) resized();
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::get().notifyAppPause(true);
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::get().notifyAppPause(false);
-            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) root.isWindowActive = false;
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+                root.isWindowActive = false;
+                if (ui::Touch* const held = root.touch(MouseTouchId)) {  // the release may go to the other window
+                    held->isClick = false;
+                    root.touchEnd(MouseTouchId, device().pointerX, device().pointerY);
+                }
+            }
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) root.isWindowActive = true;
             break;
         case SDL_MOUSEMOTION:
@@ -166,6 +173,9 @@ void Window::handle(const SDL_Event& event) {
         case SDL_MOUSEBUTTONUP:
             if (event.button.button != SDL_BUTTON_LEFT) break;
             setPointer(event.button.x, event.button.y);
+            // SDL drops a press if it has missed the release before.
+            if (root.isWindowActive && !root.touch(MouseTouchId))
+                root.touchBegin(MouseTouchId, device().pointerX, device().pointerY);
             root.touchEnd(MouseTouchId, device().pointerX, device().pointerY);
             break;
         case SDL_FINGERDOWN: touch(&ui::Root::touchBegin); break;
