@@ -102,7 +102,12 @@ TEST_F(UiTest, ClicksBeginAndEndOnTheSameElement) {
     EXPECT_EQ(touch({250, 125}, {260, 130}), "end press click ;");
     EXPECT_EQ(touch({250, 125}, {400, 125}), "end ;");
     EXPECT_EQ(touch({400, 125}, {250, 125}), "end ;");
-    run("button.reason = 'too poor'");
+    run("button.draggable = true");
+    root.touchBegin(0, 400, 125);
+    root.touchMove(0, 250, 125);  // a touch that began elsewhere
+    EXPECT_EQ(run("return button.x"), "200;");
+    root.touchEnd(0, 400, 125);
+    run("button.draggable = false button.reason = 'too poor' log = ''");
     EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;");
     run("button.reason = '' button.waiting = true");
     EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;");

@@ -70,6 +70,9 @@ void RectTransform::callHandlers(void (PointerHandler::*handler)(PointerEvent*),
 void RectTransform::forwardTouch(ui::Event& event) {
     const auto isHandler = [](Component* c) { return c->isRunning() && dynamic_cast<PointerHandler*>(c); };
     if (std::ranges::none_of(object().components(), isHandler)) return;
+    const ui::Touch* const touch = ui::Root::get().touch(event.touchId);
+    const bool isHeld = touch && std::ranges::find(touch->capturers, mElement) != touch->capturers.end();
+    if (!isHeld && (event.type == "onTouchMove" || event.type == "onTouchEnd")) return;  // the touch began elsewhere
     event.stopPropagation();
     if (event.type == "onTouchBegin") {
         event.captureTouch();

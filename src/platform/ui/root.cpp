@@ -93,8 +93,7 @@ void Root::keepTicking(Element& element) {
     if (std::ranges::find(mTicking, Ref<Element>(&element)) == mTicking.end()) mTicking.emplace_back(&element);
 }
 
-/// Sends a touch event to the elements that captured the touch, then
-/// to `from` and its parents until a handler stops it.
+/// Sends a touch event to the elements that captured the touch, then to `from` and its parents until a handler stops it.
 void Root::sendTouch(const std::string& type, int id, Element* from) {
     const Touch touch = mTouches[id];
     Event event;
@@ -115,7 +114,9 @@ void Root::sendTouch(const std::string& type, int id, Element* from) {
         if (!receiver || (event.stopped && i >= capturerCount)) continue;
         event.sender = receiver;
         event.isClick = mTouches[id].isClick;
-        receiver->handleEvent(event);
+        // Only elements that captured the touch react to its moves and its end: it may have begun elsewhere.
+        const bool reacts = i < capturerCount || type == "onTouchBegin" || type == "onClick";
+        if (reacts) receiver->handleEvent(event);
         if (receivers[i]) receiver->dispatch(event);
     }
 }
