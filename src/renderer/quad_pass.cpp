@@ -142,8 +142,8 @@ static const VideoTexture* videoOf(const Quad& quad) {
     return quad.kind == Quad::Image ? dynamic_cast<const VideoTexture*>(Texture::find(quad.textureId)) : nullptr;
 }
 
-/// Converts the list to instances and batch breaks. Returns false if
-/// the atlas is full; the quads concerned are invisible.
+/// Converts the list to instances and batch breaks. Returns false if the atlas is full; quads that lack their picture are
+/// invisible.
 bool QuadPass::collect(const PaintList& list) {
     mInstances.clear();
     mBatchBreaks.clear();
@@ -160,7 +160,10 @@ bool QuadPass::collect(const PaintList& list) {
             const bool isSeen = quad.clip.width > 0 && quad.clip.height > 0;
             if (!isSeen || (quad.top.a <= 0 && quad.bottom.a <= 0 && quad.edge.a <= 0)) continue;
             if (videoOf(quad)) mBatchBreaks.push_back({mInstances.size(), &quad});
-            complete = fill(mInstances.emplace_back(), quad) && complete;
+            Instance& instance = mInstances.emplace_back();
+            if (fill(instance, quad)) continue;
+            instance.top = instance.bottom = {};
+            complete = false;
         }
     }
     return complete;
