@@ -83,10 +83,12 @@ void FguiAdapter::notifyChanged() {
 /// Changes how the element is fitted if it is registered already, but keeps its stored original state.
 void FguiAdapter::Register(ui::Element* go, AdaptedType adaptedType, bool usingGlobalAdaptedType, const std::string& name) {
     if (!go) throw ArgumentNullError("the element must not be null");
-    std::shared_ptr<RegisterInfo>& info = mRegisterMap[keyOf(go)];
-    const bool isNew = !info;
+    const std::shared_ptr<RegisterInfo> known = mRegisterMap[keyOf(go)];
+    const bool isNew = !known;
+    // A copy of the pointer, because a resized list can call a script that unregisters it.
+    const auto info = isNew ? std::make_shared<RegisterInfo>() : known;
     if (isNew) {
-        info = std::make_shared<RegisterInfo>();
+        mRegisterMap[keyOf(go)] = info;
         info->instId = ++mInstCounter;
         info->hc = keyOf(go);
         info->sx = go->x();
@@ -111,8 +113,8 @@ void FguiAdapter::Unregister(ui::Element* go, bool recover) {
     const auto found = mRegisterMap.find(keyOf(go));
     if (found == mRegisterMap.end()) return;
     const auto info = found->second;
-    if (recover) restore(*info);
-    mRegisterMap.erase(found);
+    if (recover) restore(*info);  // can call a script that unregisters the element
+    mRegisterMap.erase(info->hc);
     std::erase(RegisterList, info);
     notifyChanged();
 }
