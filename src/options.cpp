@@ -40,7 +40,7 @@ static void chooseFolders(Options& options) {
     options.contentName = folder.filename();
     if (!isProjectContent) options.contentName += "-" + md5Hex(folder.string()).substr(0, 8);  // its name alone may not be unique
     const std::string suffix = isProjectContent ? "" : "-" + options.contentName;
-    if (options.data.empty()) options.data = options.build + "/data" + suffix;
+    options.data = options.data.empty() ? options.build + "/data" + suffix : std::filesystem::absolute(options.data).string();
     options.accountFolder = options.build + "/accounts" + suffix;
 }
 
