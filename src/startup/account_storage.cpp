@@ -31,7 +31,10 @@ void moveAccountsToUserData(const std::string& folder) {
             fs::create_directories(copy);
             fs::copy(folder, copy, fs::copy_options::recursive);
             fs::rename(copy, target);
-            fs::remove_all(folder);
+            const fs::path old = source.string() + ".old";  // renamed first: a folder that is removed in part would seem to be in use
+            fs::remove_all(old);
+            fs::rename(source, old);
+            fs::remove_all(old);
         }
         fs::create_directories(target);
         fs::create_directories(source.parent_path());
