@@ -108,12 +108,13 @@ void use(AccountContext& context, const msg::cDrugUse& request, msg::sDrugUse&) 
     ++used;
 }
 
-/// Returns the bonus on the experience of pills, in percent, as clients show it. Buffs are in thousandths.
+/// Returns the bonus on the experience of the current pill, in percent, as clients show it. Buffs are in thousandths and must
+/// last longer than the pill: the player may have been offline since.
 int32_t effectBonusPercent(const AccountContext& context, const msg::pDrugRole& pills) {
     constexpr int32_t TwoCardsBonus = 10;
     int32_t thousandths = 0;
     for (const msg::pDrugBuff& buff : pills.drugbuffs())
-        thousandths += context.tables.pillBuffs.GetConfigItem(buff.id())->effect;
+        if (buff.time() > pills.drugtime()) thousandths += context.tables.pillBuffs.GetConfigItem(buff.id())->effect;
     return thousandths / 10 + context.tables.holeEffects.GetConfigItem(pills.holeeffectlv())->expBuff +
            (countActiveCards(context.account) > 1 ? TwoCardsBonus : 0);
 }
