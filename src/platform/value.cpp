@@ -57,5 +57,7 @@ const char* typeNameOf(const Value& value) {
 }
 
 void throwTypeMismatch(const Value& value, const char* wanted) {
-    throw CastError(fmt::format("{} expected, got {}", wanted, typeNameOf(value)));
+    const std::string_view got = typeNameOf(value);
+    if (got == wanted) throw CastError(fmt::format("this {} has another class or no longer exists", wanted));
+    throw CastError(fmt::format("{} expected, got {}", wanted, got));
 }

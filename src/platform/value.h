@@ -152,7 +152,7 @@ struct SharedTarget<std::shared_ptr<T>> {
     using type = T;
 };
 
-/// Throws a CastError: "WANTED expected, got TYPE".
+/// Throws a CastError that says which type was expected.
 [[noreturn]] void throwTypeMismatch(const Value& value, const char* wanted);
 
 template <class T>

@@ -86,7 +86,7 @@ class Animator : public Component {
     /// Sets a parameter; flags and triggers are 0 or 1. Does nothing if the state machine has no such parameter.
     void set(int32_t parameter, float value);
     float get(int32_t parameter) const;
-    void play(std::string_view state);  ///< enters a state at its beginning, whatever the transitions say
+    void play(std::string_view state);  ///< enters a state at its beginning; throws if there is none
     /// Advances the animation by `seconds` and takes a transition if one is due.
     void advance(float seconds);
     /// Returns the name of the current state, empty before the first frame.

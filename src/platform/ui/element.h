@@ -119,7 +119,7 @@ class Element : public Dispatcher {
     virtual void paint(PaintList&, const PaintContext&) const {}
     /// Returns the topmost touchable element at a point in this element's space, or null.
     virtual Element* hitTest(Vec2 local);
-    /// Built-in reaction to an event. Runs before the element's handlers.
+    /// Built-in reaction to a touch or the mouse wheel. Runs before the element's handlers.
     virtual void handleEvent(Event& event);
     virtual bool ignoresClicks() const { return false; }  ///< also holds for clicks on its children
     /// Called every frame with the seconds since the last one, from `Root::keepTicking` on until it returns false.

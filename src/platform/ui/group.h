@@ -5,8 +5,8 @@ namespace ui {
 class Controller;
 struct ComponentDefinition;
 
-/// How a group arranges its children. Children that resize with the group along that axis are backgrounds: they are
-/// skipped. `Grid` and `Shared` are for lists.
+/// How a group arranges its children. A row skips children that resize with its width, a column those that resize with its
+/// height: they are backgrounds. `Grid` and `Shared` are for lists.
 enum class Layout { None, Row, Column, Grid, Shared };
 
 /// An element with children; later ones are drawn above earlier ones. A component of a package is a group with

@@ -42,7 +42,7 @@ class Root : public Group {
     void pressKey(Key key);
     Input* focus() const;  ///< the focused text field, or null
     void setFocus(Input* field);
-    /// Simulates a touch on the centre of an element. Returns false if another element covers that point.
+    /// Simulates a touch on the centre of an element. Returns false if the touch does not reach it.
     bool click(Element& element);
 
     Touch* touch(int id);  ///< null if there is no such touch
