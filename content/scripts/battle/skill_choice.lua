@@ -136,9 +136,8 @@ end
 
 --- Draws new cards after the server has granted them.
 function SkillChoice.reroll()
-    if not redraw then return end
     game().mCurReRollTimes = game().mCurReRollTimes - 1
-    redraw()
+    if redraw then redraw() end  -- not if the player has taken a card in the meantime
 end
 
 return SkillChoice

@@ -79,13 +79,18 @@ local function feedback()
     end}
 end
 
+--- Returns the icon of a pet. A newer server may know pets that the tables lack.
+local function petIcon(id)
+    local row = HeadConfig.GetInstance:GetConfigItem(id)
+    return Items.iconById(row and row.resId or 0)
+end
+
 --- Lets the player choose a pet. `list` is the reply with the pets that the account has.
 local function choosePet(list)
     local player = PlayerDataMgr.GetInstance
     local window, view = Window.open("lobby/ItemPicker", {title = Text.get("pet")}, {Escape = Window.close})
     Widgets.fillList(view:GetChild("items"), List.map(list.heads), function(cell, head)
-        cell:Fill(Widgets.itemFields{icon = Items.iconById(HeadConfig.GetInstance:GetConfigItem(head).resId),
-                                     quality = head == player.mHeadId and 4 or 0})
+        cell:Fill(Widgets.itemFields{icon = petIcon(head), quality = head == player.mHeadId and 4 or 0})
         cell.onClick:Set(function()
             Window.close(window)
             Server.sendMessage("PlayerHeadChange", {head = head, frame = player.mFrameId})
@@ -112,10 +117,9 @@ function Settings:accountRows()
                 action = {text = Text.get(verb), onClick = act}}
     end
     local player = PlayerDataMgr.GetInstance
-    local pet = Items.iconById(HeadConfig.GetInstance:GetConfigItem(player.mHeadId).resId)
     return {
         row("glyph://🍃", "your_name", player.mName, "change", rename),
-        {item = {icon = pet, quality = 0}, name = Text.get("pet"), text = Text.get("pet_text"),
+        {item = {icon = petIcon(player.mHeadId), quality = 0}, name = Text.get("pet"), text = Text.get("pet_text"),
          action = {text = Text.get("change"), request = {"PlayerHeadList"}, onSuccess = choosePet}},
         row("glyph://💌", "feedback", Text.get("feedback_text"), "write", feedback),
         row("glyph://🚪", "sign_out", Text.get("sign_out_text"), "sign_out", signOut),

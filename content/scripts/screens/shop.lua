@@ -95,17 +95,19 @@ end
 
 -- ------------------------------------------------------------------ supplies
 
+--- Updates how often the player can still buy today.
+local function updatePurchases() Server.sendMessage("PowerShopInfo", {}) end
+
 --- Shows an advertisement. Watching it to the end counts as a purchase.
 local function watch(id)
     local Watched = 1
     AdsMgr.GetInstance:ShowRewardVideo(function(result)
-        if result == Watched then Server.request("PowerBuy", {id}) end
+        if result == Watched then Server.request("PowerBuy", {id}, updatePurchases) end
     end)
 end
 
 function Shop:supplyRows()
     local player = PlayerDataMgr.GetInstance
-    local function bought() Server.sendMessage("PowerShopInfo", {}) end
     local rows = List.map(PowerConfig.GetInstance.mCfgDict, function(row)
         local isAdvert = row.type == 1
         if isAdvert and AdsMgr.GetInstance.appKey == "" then return end  -- advertising is disabled
@@ -114,7 +116,7 @@ function Shop:supplyRows()
                 text = Text.get("times_today", left),
                 action = {text = Text.get(isAdvert and "watch" or "buy"), price = Price.fromCell(row.cost),
                           reason = left < 1 and Text.get("tomorrow"),
-                          request = {"PowerBuy", row.id}, onSuccess = bought,
+                          request = {"PowerBuy", row.id}, onSuccess = updatePurchases,
                           onClick = isAdvert and function() watch(row.id) end}}
     end)
     for _, stones in ipairs{1, 10, 50} do
