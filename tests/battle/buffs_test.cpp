@@ -27,6 +27,7 @@ TEST_F(BattleTest, BuffsChangeAValueWhileTheyLast) {
         // The end of the first buff resets the damage reduction to its minimum.
         {BuffWoundMult, "0.25", [](Hero& hero) { return hero.mData->mWoundMult; }, "0 0.25 0.25 0.5 0.15 0.15"},
         {BuffSkillCdMult, "1.5", [](Hero& hero) { return hero.GetSkill(1)->mCdMult; }, "1 1.5 1.5 1.5 1 1"},
+        // The hero only stores this factor, and it has no effect. It is 0 until the first buff; the end of any buff sets it to 1.
         {BuffSlowSpeed, "0.25", [](Hero& hero) { return hero.SlowSpeed(); }, "0 0.75 0.75 0.75 1 1"},
         // Flags apply until the last buff with them ends.
         {BuffInvincible, "0", [](Hero& hero) { return float(hero.Invincilbe()); }, "0 1 1 1 1 0"},
