@@ -14,7 +14,7 @@ struct BuffData : Object {
         if (!row) throw ArgumentError("there is no buff " + std::to_string(buffId));
         assign(row, time);
     }
-    /// Replaces the buff by one that is at least as strong.
+    /// Replaces the buff if the new one is at least as strong.
     void updateData(const RecordPtr<BuffCfgItem>& cfg) {
         if (!mCfg || cfg->propertyvalue >= mCfg->propertyvalue) assign(cfg, cfg->time);
     }

@@ -69,7 +69,7 @@ struct BuffMonsterHpHit : BuffHpHit {
     }
 };
 
-/// Counts how often it is added to the unit. The `times`-th time deals the damage and ends the buff.
+/// Counts how often it is added to the unit. The `times`-th time, but never the first, deals the damage and ends the buff.
 struct BuffAccumuLateDamage : BuffBase {
     int32_t mTimes = 1;
     bool mAffected = false;

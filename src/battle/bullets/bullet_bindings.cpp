@@ -65,7 +65,8 @@ std::vector<Member> withFireOverloads(const char* name, std::vector<Member> othe
     return others;
 }
 
-/// Creates a bullet that still needs `initData`. Until then it has no position and hits nothing.
+/// Creates a bullet without position and attack. The script must call `initData` at once; otherwise most types end in their next
+/// update.
 IBulletBase* createBullet(BulletMgr& self, EBulletType type) {
     const auto row = std::make_shared<BulletCfgItem>();
     row->type = static_cast<int32_t>(type);

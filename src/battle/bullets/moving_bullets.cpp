@@ -175,7 +175,7 @@ struct Bullet_LockTargetDelay : IBulletBase {
         mTarget = args.target;
         if (!mTarget) return;
         playAudio(0, mTarget->Pos());
-        mEffect = spawnEffect(mCfg->effectId, pos, static_cast<float>(Utils::Random(0, 360)));
+        mEffect = spawnEffect(mCfg->effectId, pos, static_cast<float>(Utils::Random(0, 360)));  // any angle, so radians will do
     }
     UpdateResult onUpdate(float dt) override {
         mTime -= dt;

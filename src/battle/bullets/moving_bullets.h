@@ -55,8 +55,8 @@ class RisingBullet : public IBulletBase {
     bool mRises = true;
 };
 
-/// The arc of an object thrown at a position. The flight takes as long as a straight one; without speed the object is there at
-/// once.
+/// The arc of an object thrown at a position. The flight takes as long as a straight one. Without speed there is no flight:
+/// `mTime` is 0, and `fly` does nothing.
 class ProjectileArc {
    public:
     float mTime = 0;  ///< seconds until it lands

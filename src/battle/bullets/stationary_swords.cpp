@@ -11,6 +11,7 @@ void BulletHuShenJIanqi::SetBulletData(float radius, float angleMult, int32_t co
     setRadiusRange(radius, maxRadius);
     mJianYong = pulsates;
     mAngleSpeed = mCfg->anglespeed * angleMult;
+    // A model with fewer swords than `count` leaves a gap.
     if (auto* const ring = show<BulletChildrenRender>()) arrange(*ring, ring->ShowChild(count), fullCircleStep(count));
 }
 UpdateResult BulletHuShenJIanqi::onUpdate(float dt) {

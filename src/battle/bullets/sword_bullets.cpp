@@ -107,7 +107,9 @@ struct Bullet_LingYun_XuanTing : TwoPhaseSword {
 /// Flies out, rests, triggers a bullet, turns around, and flies back to where the hero is then.
 struct Bullet_LingYun_JianFan : TwoPhaseSword {
     enum : int32_t { FlyingOut, Resting, Waiting, Turning, Returning } mState = FlyingOut;
-    float mChangedTime = 0;  ///< seconds until the turn begins, and then until it ends
+    /// Seconds until the turn may begin, and then until it ends. Begins with the flight time, so it has passed when the sword has
+    /// rested: unless a script prolongs it, `Waiting` ends in the update in which it begins.
+    float mChangedTime = 0;
 
     void onBegin(const BulletArgs& args) override {
         TwoPhaseSword::onBegin(args);

@@ -16,7 +16,7 @@ void EffectItem::onAwake() {
     mTemplateLoops = loop = loop || (mClock && mClock->loops);
 }
 
-/// Resets what the last user of the pooled object changed. Without an `Effect` component, `loop` and `totalTime` stay.
+/// Resets what the last user of the pooled object changed, except for `loop` and `totalTime` of objects without an `Effect`.
 void EffectItem::onEnable() {
     mPause = false;
     SetAnimSpeed(1);

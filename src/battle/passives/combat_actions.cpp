@@ -11,6 +11,7 @@
 
 namespace {
 using enum EPassiveSkillType;
+/// Returns true with a probability of `percent`. Unlike with `rollPercent`, 0 never succeeds.
 bool rollProbability(int32_t percent) { return Utils::Range(100) < static_cast<float>(percent); }
 
 // ------------------------------------------------------------------ after kills

@@ -82,6 +82,7 @@ struct Skill_XuanLongYa : HeroIceSkill {
         forEachInFan(mFacing, fanStep(mCfg->angle, params.mCount), params.mCount, [&](Vec3 direction) {
             const BulletArgs args{.pos = bulletPos(index), .dir = direction, .targetPos = heroPos() + direction * mCfg->radius};
             auto* const tooth = fire<Bullet_XuanLongYa_Move>(index, args);
+            // `mHideByTime` and `mDanMuCount` have no effect if the row has no third bullet.
             if (tooth && bulletId(2) > 0) tooth->SetExtraData(params.mHideByTime, params.mDanMuCount, bulletId(2));
         });
         return UpdateResult::Finished;
@@ -149,6 +150,7 @@ struct Skill_XuanLongTuXi : TimedVolleys<HeroIceSkill> {
         const float ahead = angleOf(facing()), width = mCfg->angle * RadiansPerDegree;
         const float side = params.mTotalAngle * RadiansPerDegree / 2;
         if (!params.mPenShe) return breathe(ahead - width / 2, width);
+        // The first sector begins at one edge of `mTotalAngle`; the second is centred on the other edge.
         breathe(ahead - side, width);
         breathe(ahead + side - width / 2, width);
     }

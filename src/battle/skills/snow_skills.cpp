@@ -114,7 +114,8 @@ struct Skill_TiaoZhuXueTuan : HeroIceSkill {
     static constexpr float Third = 120 * RadiansPerDegree, Half = 180 * RadiansPerDegree;
 
     Vec3 corner(float angle) const { return mPos + directionFromAngle(angle) * mCfg->radius; }
-    /// Calls `callable` for each heap, with the angle of its corner, and 1 or -1 for the direction in which it first faces.
+    /// Calls `callable` for each heap, with the angle of its corner, and with 1 if its effect faces like the hero, or -1 if it
+    /// faces the opposite direction.
     template <class Callable>
     void each(Callable callable) const {
         callable(mAngle, 1.0f);
