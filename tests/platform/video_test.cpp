@@ -127,15 +127,15 @@ TEST_F(VideoTest, InvalidFileEndsPlayback) {
     endless.replace(endless.find("mdhd") + 16, 4, std::string("\0\0\0\1", 4));  // sets a time unit of one second
     writeFile(path("secret"), webm);
     const std::tuple<std::string, const char*, double> cases[] = {
-        {"", "neither WebM nor MP4", 0},
+        {"", "not a WebM, MP4 or FLAC file", 0},
         {"{\"length\": ", "parse error", 0},
-        {webm.substr(0, 200), "neither WebM nor MP4", 0},
+        {webm.substr(0, 200), "not a WebM, MP4 or FLAC file", 0},
         {webm.substr(0, webm.size() / 2), "of its 2.0 seconds are there", 1.3},
         {damaged, "parts of the file are damaged", 2.1},
         {endless, "seconds are too long", 0},
         {makeVideo("large.webm", 2600, 1440, 1), "2600 x 1440 is too large", 0},
-        {"ffconcat version 1.0\nfile " + path("secret") + "\n", "neither WebM nor MP4", 0},
-        {"#EXTM3U\n#EXTINF:1,\nfile://" + path("secret") + "\n#EXT-X-ENDLIST\n", "neither WebM nor MP4", 0},
+        {"ffconcat version 1.0\nfile " + path("secret") + "\n", "not a WebM, MP4 or FLAC file", 0},
+        {"#EXTM3U\n#EXTINF:1,\nfile://" + path("secret") + "\n#EXT-X-ENDLIST\n", "not a WebM, MP4 or FLAC file", 0},
     };
     for (const auto& [bytes, line, longest] : cases) {
         problems.clear();

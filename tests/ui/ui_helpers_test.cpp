@@ -406,7 +406,7 @@ TEST_F(UiHelpersTest, PlaysVideosFromEverySourceAndEndsInvalidOnes) {
         {1, here + "/b.webm", "over", "the server answers 404"},
         {2, "", "over", "ModelConfig has no row 7"},
         {3, "videos/b.webm", "over", "there is no video videos/b.webm"},
-        {4, "b.webm", "begins over", "neither WebM nor MP4"},
+        {4, "b.webm", "begins over", "not a WebM, MP4 or FLAC file"},
         {4, "c.webm", "over", "there is no such file"},
         {4, "../a.webm", "over", "is outside"},
     };

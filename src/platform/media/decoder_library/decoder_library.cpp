@@ -59,7 +59,7 @@ class Container {
         av_dict_free(&options);
         if (result < 0) {
             close();
-            check(result, "neither WebM nor MP4");
+            check(result, "not a WebM, MP4 or FLAC file");
         }
         const bool isAudioFile = mFile->nb_streams == 1 && mFile->streams[0]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
         if (isAudioFile) avformat_find_stream_info(mFile, nullptr);  // some formats have the sample rate after the header
