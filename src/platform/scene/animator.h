@@ -27,7 +27,7 @@ class StateBehaviour : public Object {
 ///                 {"name": "die", "pose": {"fall": [0, 1.57]}, "behaviours": [{"class": "DieStateBehaviour"}]}],
 ///      "ways": ["idle > walk: speed > 0.05", "* > die: die", "walk > idle: speed < 0.05"]}
 /// The first state is the initial one. Each frame takes the first transition ("ways") whose conditions are all met; "*"
-/// starts from any state. Conditions are flags and triggers, "!flag", numbers with > < =, and "after 0.9" for the
+/// starts from any other state. Conditions are flags and triggers, "!flag", numbers with > < =, and "after 0.9" for the
 /// progress of the state. A transition resets the triggers that it uses. "pose" moves the fields phase, raise, fall and
 /// size of the BoxFigure through values that are spread evenly over the state's duration.
 class AnimationStateMachine : public Asset {
