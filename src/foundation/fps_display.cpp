@@ -13,7 +13,7 @@ void FPSDisplay::update() {
     time += deltaTime;
     if (time >= 1) {
         totalFram = std::exchange(frame, 0);
-        time = 1 - time;  // the next second is longer by what this one was too long
+        time = 1 - time;  // 0 or less: the next interval is longer by the excess of this one
     }
     draw();
 }

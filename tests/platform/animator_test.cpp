@@ -53,7 +53,7 @@ TEST_F(AnimatorTest, TransitionsChangeTheState) {
     EXPECT_EQ(sRecordedCalls, "idle- idle+ 0.1 ");
 }
 
-/// Choosing a state in a behaviour is the last word of the frame: the transition that was due would leave the state again.
+/// A state that a behaviour enters is kept: the transition that was due in the same frame would leave it again.
 TEST_F(AnimatorTest, PlayReplacesADueTransition) {
     SceneObject& object = SceneObject::createDeferred("figure", nullptr, true);
     auto& animator = *new Animator;

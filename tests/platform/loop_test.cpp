@@ -158,22 +158,22 @@ TEST_F(LoopTest, DestroyEndsTheTreeThenItsHandles) {
     };
     house.add<Watcher>().bell = &bell;
     const Ref<LifecycleRecorder> handle(&bell);
-    const PooledRef<SceneObject> lease(&door);
+    const PooledRef<SceneObject> pooledDoor(&door);
     steps();
     house.destroy();
-    EXPECT_TRUE(lease.get());
+    EXPECT_TRUE(pooledDoor.get());
     frames(1);
     EXPECT_EQ(steps(), (Steps{"bell.start", "bell.update", "bell.disable", "still there", "bell.destroy"}));
     EXPECT_FALSE(handle);
     EXPECT_THROW(handle->say("hello"), NullReference);
-    EXPECT_FALSE(lease.get());
+    EXPECT_FALSE(pooledDoor.get());
 
     SceneObject& next = SceneObject::create("next");
     const Ref<SceneObject> now(&next);
-    const PooledRef<SceneObject> borrowed(&next);
+    const PooledRef<SceneObject> pooledNext(&next);
     HandleTable::expirePooledRefs(next);  // as when the object returns to its pool
     EXPECT_TRUE(now);
-    EXPECT_FALSE(borrowed.get());
+    EXPECT_FALSE(pooledNext.get());
     next.destroyNow();
     EXPECT_FALSE(now);
     EXPECT_EQ(next.name, "next");  // the memory is kept until the end of the frame

@@ -55,7 +55,7 @@ class ScriptTest : public GameTest {
     }
 };
 
-TEST_F(ScriptTest, AcceptsUnregisteredListTypes) {
+TEST_F(ScriptTest, AcceptsListsBeforeTheirFirstConversion) {
     EXPECT_EQ(run("local list = ... list:Add(4) return list.Count", {std::make_shared<std::vector<int32_t>>(2)}), "3;");
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-/// Returns the highest sum that includes `nums[first]`. After a pick, the next one is two or three positions further.
+/// Returns the highest sum of picks that begin at `nums[first]`. The next pick is always two or three positions further.
 /// `from[index]` is the highest sum that begins with `nums[index]`; it is filled from the end, which takes linear time.
 static int64_t bestSum(const std::vector<int32_t>& nums, size_t first) {
     const size_t count = nums.size();
