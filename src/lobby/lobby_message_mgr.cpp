@@ -42,6 +42,7 @@ void LobbyMessageMgr::OnDestory() {
         if (router) router->UnMsg(id, this);
 }
 
+/// `CsuitRaffle` stays the last request: its reply tells this class and the sign-in screen that all lists have arrived.
 void LobbyMessageMgr::requestLists() {
     using enum messageID;
     mWaitsForLists = true;
