@@ -218,6 +218,7 @@ void HotUpdateMgr::skipTask(const TaskRow& row) {
 void HotUpdateMgr::retryLater(GameEvent event) {
     ++mFailures;
     raiseUpdateEvent(event);
+    // A complete staged release may have replaced some of the installed files already.
     const bool canStartWithInstalled = mTaskQueue.currentTask() >= Task::CheckRemoteHeadRes && mLocalHeader.hasAllContent() &&
                                        !StagedRelease::isComplete();
     if (canStartWithInstalled && mFailures >= MaxFailures) {
