@@ -69,6 +69,8 @@ void DrugRole::Update(const NonNullPtr<msg::pDrugRole>& data) {
     std::erase_if(*mDrugBuffs, [](const NonNullPtr<DrugBuff>& buff) { return buff->mRemoved; });
 }
 
+/// Returns a level, and stores 1 for 0. So reading `HoleCountLv` or `HoleEffectLv` can change the results of `CheckAutoPutDrug`
+/// and `GetTotalBuff`, which use the stored levels.
 static int32_t atLeastOne(int32_t& level) { return level = level == 0 ? 1 : level; }
 int32_t DrugRole::HoleCountLv() { return atLeastOne(mHoleCountLv); }
 int32_t DrugRole::HoleEffectLv() { return atLeastOne(mHoleEffectLv); }

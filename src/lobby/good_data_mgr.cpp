@@ -287,6 +287,7 @@ GoodList GoodDataMgr::GetEquips(int32_t minLevel) const {
                          [&](const GoodBase& good) { return isEquip(good) && good.Level() >= minLevel; });
 }
 
+/// Leaves out items for slots above 6, unlike `GetEquips`.
 GoodList GoodDataMgr::GetReversEquips(int32_t minLevel) const {
     return filterRecords(itemsInCategories(Equipment, Equipment, true), [&](const GoodBase& good) {
         return good.equipSlot() <= 6 && isEquip(good) && good.Level() >= minLevel;

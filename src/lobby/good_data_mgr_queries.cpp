@@ -17,7 +17,7 @@ GoodList GoodDataMgr::GetEquipAdvances(const NonNullPtr<GoodBase>& target, int32
     GoodList materials;
     if (target->equipSlot() < 1) {
         if (const auto stack = GetGoodByQuality(target->mResId, target->mQuality))
-            appendUnits(materials, stack, std::min<int64_t>(mEquipAdvanceNum, int64_t{stack->mNum} - 1));
+            appendUnits(materials, stack, std::min<int64_t>(mEquipAdvanceNum, int64_t{stack->mNum} - 1));  // one is the target
         return materials;
     }
     materials = filterRecords(stacksOf(target->mResId), [&](const GoodBase& good) {

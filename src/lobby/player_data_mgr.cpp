@@ -125,8 +125,8 @@ bool PlayerDataMgr::CheckRightGungeonRed(int32_t index) const {
 }
 
 bool PlayerDataMgr::CheckDungeonUnlock(int32_t mapId) const {
-    const auto isOpen = [&](const DungeonData& dungeon) { return dungeon.mId == mapId && dungeon.mStatus == 2; };
-    return findIndex(mDungeonLst, isOpen) < mDungeonLst.size();
+    const auto isCleared = [&](const DungeonData& dungeon) { return dungeon.mId == mapId && dungeon.mStatus == 2; };
+    return findIndex(mDungeonLst, isCleared) < mDungeonLst.size();
 }
 
 int32_t PlayerDataMgr::GetCardUnlockCount() const {

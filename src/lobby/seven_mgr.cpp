@@ -41,6 +41,7 @@ void SevenMgr::UpdateData(const NonNullPtr<msg::sSevenUpdate>& update) {
                     MergeMode::AddOrUpdate);
 }
 
+/// Returns the day, and stores 7 for later ones. So reading it can change the result of `CheckReward`, which uses the stored day.
 int32_t SevenMgr::Day() { return mDay = std::min(mDay, 7); }
 
 static bool isOfDay(const SevenData& task, int32_t day) { return task.mCfg && task.mCfg->type == day; }
