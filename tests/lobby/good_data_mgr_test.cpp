@@ -38,8 +38,7 @@ TEST_F(BagTest, ListsAreSortedForTheScreens) {
     run("list('1 101 1 1 5', '2 102 1 1 5', '3 101 1 3 1', '4 401 9 4', '5 201 1 0', '6 301 2 0', '7 106 1 1 9', '8 401 0 0')"
         "wear(1, '20 101 1 0') wear(2, '21 106 1 4')");
     const LobbyCase cases[] = {
-        // Order: equipped items, then by quality; within a quality equipment first, then the attribute types 2, 3 and
-        // 4.
+        // Order: equipped items, then by quality; within a quality equipment first, then the attribute types 2, 3 and 4.
         {"return ids(bag:GetGoodsData())", "21 20 3 4 5 7 2 1 6"},
         {"return ids(bag:GetReverseGoodsData())", "21 20 7 2 1 6 4 5 3"},
         {"return ids(bag:GetDataByType(1))", "21 20 3 7 2 1"},
@@ -74,7 +73,7 @@ TEST_F(BagTest, InconsistentOrderStillSorts) {
 }
 
 TEST_F(BagTest, PushesChangeTheBag) {
-    run("list('1 101 1 1', '2 401 5 1', '3 201 4 1') events = nil");
+    run("list('1 101 1 1', '2 401 5 1', '3 201 4 1')");
     events();
     const LobbyCase cases[] = {
         {"push('2 401 0') return bag:GetGood(2) == nil, bag:GetGoodsByResId(401).Count, ids(bag:GetDataByType(2))", "True 0 "},

@@ -129,7 +129,8 @@ TEST_F(ProgramTest, StartsUpdatesAndEnds) {
     EXPECT_EQ(first.status, 0);
     EXPECT_EQ(first.output, "kept old old old\nthe end");
     EXPECT_THAT(first.log, Not(HasSubstr("error")));
-    // The local servers have the new release, while the package still contains the old one.
+    // The data folder has the old release. The new package has the same version and does not replace it, so the update comes from
+    // the resource server.
     EXPECT_EQ(run({"--content", path("new") + "/"}).output, "kept new new new\nthe end");
 }
 
