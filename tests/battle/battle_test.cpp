@@ -174,13 +174,13 @@ TEST_F(BattleTest, PassiveSkillsReactToTheHero) {
     LogicHero& hero = battle.hero();
     UnitHeroData& data = *hero.mHeroData;
     data.SetHP(750);
-    learnPassive("1", "18", "[0.1,0.05]", true);
+    learnPassive("1", EPassiveSkillType::PassiveLossHpAddAttack, "[0.1,0.05]", true);
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0.1f);
-    learnPassive("2", "18", "[0.1,0.1]", true);  // replaces the lower level
+    learnPassive("2", EPassiveSkillType::PassiveLossHpAddAttack, "[0.1,0.1]", true);  // replaces the lower level
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0.2f);
     data.SetHP(950);
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0);
-    learnPassive("3", "206", "[0.1,0]");
+    learnPassive("3", EPassiveSkillType::PassiveTenPercentNoHurt, "[0.1,0]");
     for (int32_t damage : {90, 150, 150}) hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     EXPECT_EQ(data.HP(), 950 - 90 - 150);
 }
@@ -190,12 +190,12 @@ TEST_F(BattleTest, ShieldBonusesEndWithTheShield) {
     UnitHeroData& data = *hero.mHeroData;
     data.mMaxExtraHP = 1000;
     battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::BuffExtraHP}, {"time", 1}, {"propertyvalue", 0.3}});
-    learnPassive("1", "31", "[0.5]", true);
-    learnPassive("2", "35", "[0.2,10]", true);
+    learnPassive("1", EPassiveSkillType::PassiveHuDunAttackUp, "[0.5]", true);
+    learnPassive("2", EPassiveSkillType::PassiveHuDunCritMultUp, "[0.2,10]", true);
     hero.AddBuff(1);
     EXPECT_EQ(data.Attack(), 150);
     EXPECT_FLOAT_EQ(data.mMultCrit, 10);
-    learnPassive("3", "31", "[0.75]", true);  // applies only to the next shield
+    learnPassive("3", EPassiveSkillType::PassiveHuDunAttackUp, "[0.75]", true);  // applies only to the next shield
     int32_t damage = 100;
     hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1);
