@@ -107,7 +107,8 @@ TEST_F(FsmTest, StateBehavioursNotifyTheUnit) {
         EXPECT_EQ(playState(6), complete);
         EXPECT_EQ(playState(1), interrupted);  // entering the state again starts from the beginning
         animator.object().get<Fsm>()->mUnit = nullptr;
-        EXPECT_EQ(playState(6).find_first_of("ABDEHST"), std::string::npos);  // without a unit there are no events
+        // Without a unit there are no events. Their names begin with these letters.
+        EXPECT_EQ(playState(6).find_first_of("ABDEHST"), std::string::npos);
     }
 }
 

@@ -240,6 +240,7 @@ TEST_F(MapTest, EventsStartByTimeOrKills) {
     EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
 }
+
 /// The pickup starts its event even after the effect that marks it has ended. A pickup whose effect does not exist
 /// starts none.
 TEST_F(MapTest, TaskPickupsOutliveTheirMarker) {

@@ -32,7 +32,7 @@ TEST_F(BattleTest, ScriptsCanRegisterBattleCallbacks) {
         hero:AddHurtAction(says('hurt', 30))
         hero:AddSkillAction(says 'used')
         hero:AddAddSkillAction(says 'learnt')
-        hero.mHeroData:AddAttrChangeAction(EAttrType and EAttrType.Hp or 2, says 'hp'))");
+        hero.mHeroData:AddAttrChangeAction(EAttrType.Hp, says 'hp'))");
     const auto heard = [&](const std::string& code) { return run("heard = '' " + code + " return heard"); };
     EXPECT_EQ(heard("monster = units:AddMonster(1, {x = 5, y = 0, z = 0}) monster:HandleHited(100, 9, 2, 1)"), "hit 2 1 100 9;;");
     EXPECT_EQ(heard("units:AddMonster(2, {x = 9, y = 0, z = 0}):HandleHited(100, 9, 2, 1)"), "elite 2 2 100 9;hit 2 2 100 9;;");
