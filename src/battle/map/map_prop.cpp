@@ -133,6 +133,6 @@ TypeBinding<Prop<castSkill, Ignores>, MapProp> castProp(PoolEnum::MapSceneSkillP
 TypeBinding<Prop<offerSkill, Follows>, MapProp> skillProp(PoolEnum::MapSkillProp, "Game.Map.MapSkillItemProp");
 TypeBinding<Prop<offerPassiveSkill, Follows>, MapProp> passiveSkillProp(PoolEnum::MapPassiveSkillProp,
                                                                         "Game.Map.MapPasstiveSkillProp");
-TypeBinding<Prop<doNothing, Follows>, MapProp> letterProp(PoolEnum::MapLiuPaiSkillProp, "Game.Map.MapLiuPaiSkillProp");
+TypeBinding<Prop<doNothing, Follows>, MapProp> schoolSkillProp(PoolEnum::MapLiuPaiSkillProp, "Game.Map.MapLiuPaiSkillProp");
 TypeBinding<Prop<turnWheel, Follows>, MapProp> wheelProp(PoolEnum::MapLunPanProp, "Game.Map.MapLunPanProp");
 }  // namespace
