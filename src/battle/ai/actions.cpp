@@ -22,7 +22,8 @@ ActionBinding findTarget(
             }
         return target && !target->Die();
     });
-// Despite its name, `MonsterTurnTargetAsync` turns the monster at once, and `MonsterTurnTarget` in the next update.
+// Despite its name, `MonsterTurnTargetAsync` turns the model at once, 70 % of the way. `MonsterTurnTarget` turns it in the next
+// update.
 ActionBinding turnTarget("MonsterTurnTarget", "unit target",
                          [](LogicMonster& unit, LogicUnit& target) { unit.SetRotation(directionTo(unit.Pos(), target.Pos())); });
 ActionBinding turnTargetAsync("MonsterTurnTargetAsync", "unit target", [](LogicMonster& unit, LogicUnit& target) {

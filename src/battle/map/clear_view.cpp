@@ -11,9 +11,10 @@ namespace {
 class ClearView : public Component {
    public:
     void update() override {
-        // Time of a full fade, and the hero's center; the hero is 2 m high and 1 m wide.
-        constexpr float Seconds = 0.2f;
+        constexpr float Seconds = 0.2f;  // of a full fade
         constexpr Vec3 HeroCenter{0, 1, 0};
+        // Half the size of the hero on the screen, without the edges: an object that covers only these does not fade.
+        constexpr float HalfWidth = 0.3f, HalfHeight = 0.5f;
         const UnitMgr* const units = UnitMgr::TryGetInstance();
         const Camera* const camera = Camera::main();
         if (!units || !units->mMajor || !camera) return;
@@ -24,8 +25,8 @@ class ClearView : public Component {
             BoxFigure* const figure = occluder.figure.get();
             if (!figure) continue;
             const auto hides = [hero](const Area& area) {
-                return area.center.z < hero.z && std::abs(area.center.x - hero.x) < area.halfSize.x + 0.3f &&
-                       std::abs(area.center.y - hero.y) < area.halfSize.y + 0.5f;
+                return area.center.z < hero.z && std::abs(area.center.x - hero.x) < area.halfSize.x + HalfWidth &&
+                       std::abs(area.center.y - hero.y) < area.halfSize.y + HalfHeight;
             };
             const bool isHidden = std::ranges::any_of(occluder.areas, hides);
             if (isHidden || figure->fade > 0)

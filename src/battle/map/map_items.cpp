@@ -72,7 +72,8 @@ struct GridItem : AnimatedItem<Bools | Triggers> {
     }
 };
 
-/// Shapes of fences, for scripts: the values of `FenceItem::UpdateRenderType`.
+/// Shapes of fences, for scripts: the values of `FenceItem::UpdateRenderType`. Despite their names, `LeftRight` shows only the
+/// right side and `UpDown` only the upper one; scripts may rely on the numbers.
 #define EWallType_MEMBERS(X) X(None, 0) X(LeftDown, 3) X(LeftRight, 4) X(RightDown, 6) X(DownCross, 7) X(UpDown, 8) X(LeftUp, 9) \
     X(LeftCross, 11) X(RightUp, 12) X(UpCross, 13) X(RightCross, 14) X(Cross, 15)
 ENUM(EWallType);

@@ -22,7 +22,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     std::vector<Vec3> mPotPointLst;                 ///< where pots can be placed
     static inline int32_t sUid = 0;                 ///< uid of the next pickup; never reset
 
-    /// Loads the scene of a map and then calls `callback`. Shows an error and returns to the lobby if the map cannot be played.
+    /// Loads the scene of a map and then calls `callback`. Logs an error and returns to the lobby if the map cannot be played.
     void initScene(int32_t mapId, const std::function<void()>& callback);
     bool initSceneRoot();  ///< finds `mModel`, `mEffect` and `mProp` in the scene
     void InitData();       ///< reads the scene's `SceneMap` and prepares the battle

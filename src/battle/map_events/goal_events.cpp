@@ -117,7 +117,7 @@ class CircleEvent : public GoalEvent {
 
 /// Kill N monsters while the hero is in the circle. The talismans around it light up with the progress.
 class MapFuTieEvent : public CircleEvent {
-    int32_t mPerCount = 0, mPreIndex = 0;
+    int32_t mPerCount = 0, mPreIndex = 0;  // kills for each talisman; number of talismans that are lit
 
     void onBegin() override {
         CircleEvent::onBegin();

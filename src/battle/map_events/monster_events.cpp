@@ -54,7 +54,7 @@ struct MapDiaoLuoMonsterEvent : MapMonsterEvent {
 /// A totem, which uses its first skill while it stands and its second one after it was defeated. Monsters
 /// of other classes are left alone.
 struct MapTuTengEvent : MapMonsterEvent {
-    bool mMonsterEffect = true;
+    bool mMonsterEffect = true;  ///< false once the totem has switched to its second skill
     LogicTuTengMonster* totem() const { return dynamic_cast<LogicTuTengMonster*>(mMonster.get()); }
     void onBegin() override {
         MapMonsterEvent::onBegin();

@@ -1,5 +1,5 @@
-// Character controllers: they move a model until an obstacle is in its way. Scripts and the models of the hero and the pets use
-// them.
+// Character controllers, and models with one, for scripts: they move a model until an obstacle is in its way. The battle itself
+// does not use them: `LogicHero` and `LogicPet` move their models.
 #include "battle/core/directions.h"
 #include "battle/core/game_consts.h"
 #include "battle/crowd/collide_and_slide.h"
@@ -29,7 +29,7 @@ struct Mover : Component {
     }
 };
 
-/// The controller of the hero. Slides along walls.
+/// The controller of a `HeroRender`. Slides along walls.
 struct Character : Mover {
     float mRotateMult = 1;
     void Move(Vec3 dir, float len) {
@@ -40,7 +40,7 @@ struct Character : Mover {
     }
 };
 
-/// The controller of a pet. Applies the last requested movement in the next fixed update, and stops in front of other units.
+/// The controller of a `PetRender`. Applies the last requested movement in the next fixed update, and stops in front of units.
 struct MonsterCharacter : Mover {
     int32_t monsterMask = GameConsts::petUnitMask;
     MonsterCharacter() {
