@@ -4,7 +4,8 @@
 namespace server {
 
 constexpr int32_t TopQuality = 4, TopStar = 5;
-constexpr int32_t CopyMaterial = 7102, TopCopyMaterial = 7104;  // replace a second copy of the item as material
+// Items that replace a second copy of the equipment as material: below the highest quality, and at the highest quality.
+constexpr int32_t CopyMaterial = 7102, TopCopyMaterial = 7104;
 
 namespace {
 bool isWeapon(const AccountContext& context, const msg::pItem& piece) {

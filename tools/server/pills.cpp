@@ -108,8 +108,8 @@ void use(AccountContext& context, const msg::cDrugUse& request, msg::sDrugUse&) 
     ++used;
 }
 
-/// Returns the bonus on the experience of the current pill, in percent, as clients show it. Buffs are in thousandths and must
-/// last longer than the pill: the player may have been offline since.
+/// Returns the bonus on the experience of the current pill, in percent, as clients show it. The effect of buffs is in
+/// thousandths. A buff counts if it is still active when the pill is finished, which may be long ago if the player was offline.
 int32_t effectBonusPercent(const AccountContext& context, const msg::pDrugRole& pills) {
     constexpr int32_t TwoCardsBonus = 10;
     int32_t thousandths = 0;

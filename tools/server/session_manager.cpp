@@ -271,7 +271,8 @@ SessionManager::Session* SessionManager::findSession(const ClientConnection& cli
     return nullptr;
 }
 
-/// Reloads the account if its file was edited since it was read or saved. Returns false if it was not, or is missing.
+/// Reloads the account if its file was edited since it was read or saved. Returns false if the file is unchanged, missing or
+/// damaged.
 bool SessionManager::reloadIfChanged(Session& session) {
     auto account = mFiles.readChanged(session.file);
     if (!account) return false;
