@@ -1,6 +1,6 @@
 -- Scenarios of battles in the first dungeon. The player walks in circles and takes the first skill of each choice. In
--- scenarios that must be won a buff makes the hero invulnerable. The test handles the texts that the scenarios yield:
--- "Enter" presses this key, "disconnect" closes the connection.
+-- scenarios that must be won a buff makes the hero invulnerable. The test handles the texts that the scenarios yield, such
+-- as "disconnect": `BattleFlowTest::onScenarioYield`.
 local Dialogs = require "lib.dialogs"
 local List = require "lib.list"
 local Text = require "lib.text"

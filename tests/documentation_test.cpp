@@ -12,7 +12,7 @@ struct Clock : Object {
 };
 #include "pages/architecture.inc"
 
-/// Runs the first code example of each page exactly as the page shows it.
+/// Runs the first code examples of the pages for developers and authors exactly as the pages show them.
 class DocumentationTest : public FullGameTest {
    protected:
     DocumentationTest() { LaunchView::sAutoAccept = true; }

@@ -135,7 +135,7 @@ TEST_F(FeaturesTest, ReconnectResendsEquippedItems) {
     client = std::make_unique<TestClient>(*server);
     client->signIn("u1");
     client->request<msg::sPlayer>(messageID::Cplayer);
-    client->waitFor(messageID::SroleUpdate);  // received, so all heroes are known
+    client->waitFor(messageID::SroleUpdate);  // adds heroes that the client lacks; the next update unequips items
     const auto heroes = client->lastPush<msg::sRoleUpdate>(messageID::SroleUpdate);
     const auto wears = [&](int hero, int uid) {
         int count = 1;  // the client may still believe that the item is equipped

@@ -17,8 +17,8 @@ class ProgressionTest : public GameTest, public server::ClientConnection {
         request("Player");
         request("GuideList");
     }
-    /// Prints the number of runs for the table in content/README.md if only this test was requested. Output during a
-    /// test is hidden.
+    /// Prints the number of runs for the table in content/README.md if only this test was requested. The test itself cannot
+    /// print it, because output during a test is hidden.
     static void TearDownTestSuite() {
         if (testing::GTEST_FLAG(filter).find("Progression") != std::string::npos) puts(sRunsBeforeDungeon.c_str());
     }
