@@ -24,7 +24,7 @@ static std::vector<std::string_view> split(std::string_view text, std::string_vi
 /// most of these rows lack a tab.
 static void checkRowLengths(const std::string& table, std::string_view text, std::vector<std::string>& warnings) {
     const std::vector<std::string_view> lines = split(text, "\n"), columns = split(lines[0], "\t");
-    for (size_t line = 3; line < lines.size(); ++line) {
+    for (size_t line = 3; line < lines.size(); ++line) {  // rows begin after names, types and explanations of the columns
         const std::vector<std::string_view> cells = split(lines[line], "\t");
         if (cells.size() == columns.size() || lines[line].empty() || lines[line] == "\r") continue;
         warnings.push_back(fmt::format("{}, row {}, column {}: the row has {} cells for {} columns", table, cells[0],
