@@ -231,4 +231,7 @@ TEST_F(ScriptBridgeTest, ScriptsCanUseListsCoroutinesAndCallbacks) {
     EXPECT_EQ(takeNotes(), "b");
     frames(3);
     EXPECT_EQ(takeNotes(), "c once");
+    engine().run("Utils.StartCoroutine(function() coroutine.yield(table.unpack({}, 1, 9000)) note('many values') end)", "test");
+    frames(3);
+    EXPECT_EQ(takeNotes(), "many values");
 }

@@ -360,6 +360,10 @@ static int resumeCoroutine(lua_State* L) {
         return lua_error(L);
     }
     if (count == 0) return lua_pushinteger(L, 0), 1;
+    if (!lua_checkstack(L, count)) {
+        lua_pop(thread, count);
+        return luaL_error(L, "a coroutine yielded too many values");
+    }
     lua_xmove(thread, L, count);
     return count;
 }
