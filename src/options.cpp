@@ -3,6 +3,7 @@
 #include <CLI/CLI.hpp>
 
 #include <filesystem>
+#include <random>
 
 #include "platform/files/cipher.h"
 #include "platform/system/process.h"
@@ -76,6 +77,8 @@ Options readOptions(int count, char** arguments) {
         std::exit(app.exit(error));
     }
     if (!options.screenshot.empty() && options.seconds <= 0) options.seconds = 8;
+    const bool isPlayed = !options.headless && options.screenshot.empty();
+    if (isPlayed && app.count("--seed") == 0) options.seed = std::random_device()();
     chooseFolders(options);
     return options;
 }

@@ -16,7 +16,7 @@ struct Options {
     bool headless = false;
     double seconds = 0;                      // game time until the program quits; 0: until the player quits
     double speed = 1;                        // time factor
-    unsigned seed = 1;
+    unsigned seed = 1;                       // of all random numbers; a player gets another one at each start
 };
 
 /// Parses the command line. Exits the program after `--help`, or with a message about an invalid option.
