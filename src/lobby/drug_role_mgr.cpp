@@ -40,12 +40,15 @@ int64_t DrugBuff::GetOneBuffTime() const {
     return count < 2 ? remaining : remaining - (count - 1) * mDrugCfgItem->time;
 }
 
+/// A new hero's record can have the level 0.
+static int32_t atLeastOne(int32_t level) { return level == 0 ? 1 : level; }
+
 void DrugRole::applyState(const msg::pDrugRole& data) {
     mId = data.id();
     mExpPool = data.exppool();
     mBaseExpPool = data.baseexppool();
-    mHoleCountLv = data.holecountlv();
-    mHoleEffectLv = data.holeeffectlv();
+    mHoleCountLv = atLeastOne(data.holecountlv());
+    mHoleEffectLv = atLeastOne(data.holeeffectlv());
     mDrugTime = data.drugtime();
     mDrugHoles = copyNumbers(data.drugholes());
     // Sorted, because scripts iterate over the counts and the map of a message has no defined order.
@@ -69,11 +72,8 @@ void DrugRole::Update(const NonNullPtr<msg::pDrugRole>& data) {
     std::erase_if(*mDrugBuffs, [](const NonNullPtr<DrugBuff>& buff) { return buff->mRemoved; });
 }
 
-/// Returns a level, and stores 1 for 0. So reading `HoleCountLv` or `HoleEffectLv` can change the results of `CheckAutoPutDrug`
-/// and `GetTotalBuff`, which use the stored levels.
-static int32_t atLeastOne(int32_t& level) { return level = level == 0 ? 1 : level; }
-int32_t DrugRole::HoleCountLv() { return atLeastOne(mHoleCountLv); }
-int32_t DrugRole::HoleEffectLv() { return atLeastOne(mHoleEffectLv); }
+int32_t DrugRole::HoleCountLv() { return mHoleCountLv = atLeastOne(mHoleCountLv); }
+int32_t DrugRole::HoleEffectLv() { return mHoleEffectLv = atLeastOne(mHoleEffectLv); }
 int32_t DrugRole::HoleMaxCountLv() const {
     return static_cast<int32_t>(DrugHoleCountConfig::GetInstance().mCfgDict.size());
 }

@@ -19,8 +19,8 @@ TEST_F(LobbyTest, PillsExpire) {
          "return buff.Time, buff:GetBuffNum(), buff:GetOneBuffTime(), role.DrugTime", "1500 3 300 -30"},
         {"return role:GetBuff(2):GetBuffNum(), role:GetBuff(2):GetOneBuffTime()", "1 100"},  // without `time` in its row
         {"return ('%.3f'):format(role:GetBuff()), role:CheckAutoPutDrug(), role.HoleCountLv, role:CheckAutoPutDrug()",
-         "0.035 False 1 True"},
-        {"return role:GetTotalBuff(), role.HoleEffectLv, role:GetTotalBuff()", "3 1 8"},
+         "0.035 True 1 True"},
+        {"return role:GetTotalBuff(), role.HoleEffectLv, role:GetTotalBuff()", "8 1 8"},
         {"player:initData(sPlayer{SignCard = 1, BigMonthCard = 1}) return role:GetTotalBuff()", "18"},
         {"push{DrugBuffs = {{Id = 1, Time = 1600}}, DrugHoles = {7}} "
          "return role:GetBuffs().Count, role:GetBuff(1) == buff, buff:GetBuffNum(), buff:GetOneBuffTime(), "
