@@ -157,7 +157,8 @@ static void addToStack(AccountContext& context, msg::pItem item, int32_t max, It
         stack->set_uid(newUid(context.account));
         stack->set_quality(item.quality());
     }
-    stack->set_num(std::min(addClamped(stack->num(), item.num()), max));
+    // A larger stack keeps its size: the limit may have been higher before.
+    stack->set_num(std::min(addClamped(stack->num(), item.num()), std::max(max, stack->num())));
     item.set_uid(stack->uid());
     *granted.Add() = item;
 }
