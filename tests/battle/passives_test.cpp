@@ -183,7 +183,7 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveChuMoShenLei, "[101,100]", shots, kills<1, 1, Thunder>, "", "0 0 1"},
         {PassiveKillEliteAddAttack, "[0.1]", attack, kills<3, 2>, "", "100 100 120"},
         {PassiveKillEliteRestoreHp, "[0.1]", hp, kills<3, 2>, "", "500 500 700"},
-        {PassiveKillEliteRestoreQi, "[0.1]", qi, kills<3, 2>, "", "100 100 100"},
+        {PassiveKillEliteRestoreQi, "[0.1]", qi, [](Hero& hero) { qiTo<10>(hero); kills<3, 2>(hero); }, "", "100 100 30"},
         {PassiveKillMonsterRestoreHp, "[2,0.1]", hp, kills<1, 5>, "", "500 500 700"},
         {PassiveKillMonsterRestoreQi, "[2,0.1]", qi, [](Hero& hero) { qiTo<10>(hero); kills<1, 3>(hero); }, "", "100 100 20"},
         {PassiveEquipKillBuff, "[5,100]", buffs, kills<1, 5>, "", "0 0 1"},

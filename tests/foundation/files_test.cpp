@@ -130,7 +130,7 @@ TEST_F(FilesTest, FilesAreReplacedAsAWhole) {
 
 TEST_F(FilesTest, SettingsPersistAndSecretsArePrivate) {
     const std::string file = path("secrets.json");
-    writeFile(file + ".new", "left by an interrupted write");
+    writeFile(file + "." + std::to_string(getpid()) + ".new", "left by an interrupted write");
     Settings first;
     first.open(file, true);
     first.set("name", "Ann");
