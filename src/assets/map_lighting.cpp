@@ -33,16 +33,16 @@ class MapScene : public PrefabNode {
     Ambient mDefaultAmbient;
 };
 
-/// A light map: the baked brightness of the ground in rows from south to north, one hexadecimal digit for each cell.
-/// 0 halves the brightness, 8 keeps it, f is the brightest. Only `lightmapColor` is drawn.
+/// A light map: the baked brightness of the ground on a grid, in rows from south to north with one hexadecimal digit for each grid
+/// point. 0 halves the brightness, 8 keeps it, f is the brightest. Only `lightmapColor` is drawn.
 struct CusLightMapData : Object {
     std::vector<std::string> lightmapColor, lightmapDir, shadowMask;
     bool Equal(const CusLightMapData& other) const {
         return lightmapColor == other.lightmapColor && lightmapDir == other.lightmapDir;
     }
 };
-/// Assigns a light map to an object. `lightmapScaleOffset` is the cell size along x and z, then x and z of the first
-/// cell, in metres. Only the one of the ground, `LightMap::terrainData`, is drawn.
+/// Assigns a light map to an object. `lightmapScaleOffset` is the distance of the grid points along x and z, then x and z of the
+/// first one, in metres. Only the light map of the ground, `LightMap::terrainData`, is drawn.
 struct MeshLightMapData : Object {
     int32_t lightmapIndex = 0;
     std::vector<float> lightmapScaleOffset;
