@@ -151,8 +151,8 @@ TEST_F(RendererTest, LobbySceneMatchesTheReference) {
     EXPECT_TRUE(matchesReference(*window, "tests/renderer/reference_images/island.png"));
 }
 
-/// The renderer leaves out faces that other boxes of the same model hide, but keeps all of them while the model is
-/// animated. Both must look the same.
+/// The renderer leaves out faces that other boxes of the same model hide, but keeps all faces of a model that waves. Both must
+/// look the same.
 TEST_F(RendererTest, HiddenFaceRemovalChangesNothing) {
     auto& camera = SceneObject::create("camera").add<Camera>();
     camera.fieldOfView = 30;

@@ -308,7 +308,7 @@ TEST_F(UiHelpersTest, TellsATapFromAHold) {
     for (const char* type : {"Begin", "Move", "Action", "Click", "End"})
         gesture->on(std::string("onLongPress") + type).add(nullptr, [&log, type](ui::Event&) { log += type[0]; });
     ui::Root& root = ui::Root::get();
-    const auto tap = [&](int moved) {
+    const auto tap = [&](int moved) {  // also the length of the touch, in tenths of a second
         log.clear();
         root.touchBegin(0, 50, 50);
         frames(moved / 2, 0.1f);
