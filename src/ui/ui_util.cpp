@@ -1,6 +1,6 @@
 #include "platform/class_binding.h"
 
-/// Searches for components above an object, for scripts.
+/// Searches an object and its parents for a component, for scripts.
 struct UIUtil : Object {
     /// Returns the component of this class on the object or on its nearest ancestor that has one, or null.
     static Component* FindCommponentInParent(Transform* trans, const std::string& name) {

@@ -5,8 +5,8 @@
 #include "platform/coroutine.h"
 
 /// Plays a video in a UI element: its child "video" shows the frames, the current music source plays the sound.
-/// Raises `VideoLoadFinish` when a video from the web or from a file starts, and `VideoOver` when a video ends or
-/// cannot be played.
+/// Raises `VideoLoadFinish` when a file has been loaded from the web or the program folder, even if it is no video, and
+/// `VideoOver` when a video ends or cannot be played.
 class VideoComponent : public Component {
    public:
     /// Plays a video of `VideoConfig` in `obj`. Returns null, with an error in the log, if there is no such row.
