@@ -82,7 +82,8 @@ end
 --- Shows an error to the player. lib.dialogs replaces this function.
 function Server.onError(text) print(text) end
 
---- Removes and returns the request to which a reply belongs: the oldest one whose reply is not lost.
+--- Removes and returns the request to which a reply belongs: the oldest one that can still receive it. The server replies in
+--- order, so the reply to a request is lost if the server has answered a later heartbeat: then `IsAnswered` is true.
 local function takeRequest(id)
     local requests = pending[id] or {}
     while requests[1] and Router.GetInstance:IsAnswered(requests[1].mark) do table.remove(requests, 1) end

@@ -78,7 +78,7 @@ end
 function Shop:footer(tab)
     local store = tab <= Stores and Game.StoreDataMgr.GetInstance:GetStoreData(tab)
     if not store then return end
-    local isFree = store.mNextTimes <= 1
+    local isFree = store.mNextTimes <= 1  -- 1: the next restock is free
     return {text = Text.get("refreshes", store.mResidueTimes),
             actions = {{text = Text.get("new_goods"), price = not isFree and Price.fromRecords(store.refreshCost),
                         request = {"NpcStoreRefresh", store.mId},
