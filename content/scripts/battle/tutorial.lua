@@ -4,7 +4,8 @@ local PausingWindows = require "battle.pausing_windows"
 local Text = require "lib.text"
 
 local Tutorial = {}
-local MaxWait, HurtRatio = 20, 0.7  -- seconds without monsters at most; ratio of health or qi
+local MaxWait = 20  -- seconds without monsters at most
+local HurtRatio = 0.7  -- ratio of health or qi below which the hint about it opens
 local waitsForMonsters = false  -- true: monsters do not spawn yet
 local shownHints  -- set of hints that were shown; nil after the first battle
 local lastHint  -- key of the hint that was shown last

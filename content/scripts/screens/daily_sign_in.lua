@@ -1,4 +1,4 @@
--- Daily rewards for signing in. One missed day can be claimed on each day.
+-- Daily rewards for signing in. Each day the player can also claim one missed day.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"

@@ -21,7 +21,8 @@ local Lights, FlashTime = 9, 0.6  -- number of lights; seconds for each
 
 --- Opens the minigame in which nine lights flash in some order, which the player has to repeat.
 function LevelUpMinigames.lights(id, onPassed)
-    local order, next = {}, nil  -- nil while the order is shown: clicks are ignored
+    local order = {}
+    local next  -- index in `order` of the light to click; nil while the order is shown
     for light in LvupBigGameConfig.GetInstance:GetConfigItem(id).stateNode:gmatch("%d+") do
         order[#order + 1] = tonumber(light)
     end
