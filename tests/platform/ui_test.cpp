@@ -250,6 +250,18 @@ TEST_F(UiTest, InputFieldEditsByCharacter) {
     EXPECT_EQ(run("return field.text"), "上剑;");
     root.typeText("x");
     EXPECT_EQ(run("return field.text"), "x上剑;");
+    const auto caretPosition = [&] {
+        PaintList list;
+        root.paintAll(list);
+        return list.back().rect.x;
+    };
+    const float before = caretPosition();
+    run("field.text = 'x'");
+    root.pressKey(ui::Key::End);
+    root.typeText(" ");
+    EXPECT_GT(caretPosition(), before) << "a space moves the caret, too";
+    run("field.visible = false");
+    root.pressKey(ui::Key::Tab);
 }
 
 TEST_F(UiTest, FocusedFieldsReceiveKeysInsteadOfShortcuts) {

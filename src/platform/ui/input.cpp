@@ -80,10 +80,10 @@ float Input::widthBefore(size_t caret) const {
     size_t count = 0;
     const std::string current = text();
     for (std::string_view rest = std::string_view(current).substr(0, caret); !rest.empty(); takeCharacter(rest)) ++count;
-    const TextLayout& layout = textLayout();
+    const std::string shown = displayedText();  // with the spaces at the end, which the layout lacks
     float sum = 0;
-    for (std::string_view rest = layout.lines[0].text; !rest.empty() && count-- > 0;)
-        sum += Fonts::get().advance(takeCharacter(rest), layout.size, bold);
+    for (std::string_view rest = shown; !rest.empty() && count-- > 0;)
+        sum += Fonts::get().advance(takeCharacter(rest), textLayout().size, bold);
     return sum;
 }
 

@@ -223,14 +223,15 @@ static void collectFields(const Group& group, std::vector<Input*>& fields) {
         if (const auto* inner = dynamic_cast<const Group*>(child)) collectFields(*inner, fields);
     }
 }
-/// Returns the next text field on the same form, which is the innermost
-/// group with several fields. The last field is followed by the first.
+/// Returns the next text field on the same form, which is the innermost group with several fields. The last field is followed by
+/// the first. Returns `field` itself if no field is visible.
 static Input* nextField(Input& field) {
     std::vector<Input*> fields;
     for (const Group* form = field.parent(); form && fields.size() < 2; form = form->parent()) {
         fields.clear();
         collectFields(*form, fields);
     }
+    if (fields.empty()) return &field;
     const auto current = std::ranges::find(fields, &field);
     return current == fields.end() || std::next(current) == fields.end() ? fields.front() : *std::next(current);
 }
