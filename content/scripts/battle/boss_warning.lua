@@ -6,7 +6,7 @@ local Text = require "lib.text"
 local BossWarning = {}
 local BossArrivalEffect = 300000  -- id of the effect that announces a boss
 local WarningInterval = 4  -- seconds
-local model
+local model, lastEffect
 local nextWarningTime = 0  -- battle time before which there is no warning about poisoned ground
 
 --- Returns the rows of the bosses that appear next, in MonsterConfig. `bossmonsters` lists them in groups: "[[141],[142,143]]".
@@ -36,8 +36,11 @@ function BossWarning.show(overlay, effect)
     nextWarningTime = GameMgr.GetInstance.mTime + WarningInterval  -- do not cover the effect
     overlay:Fill{label = #bosses > 0 and Text.get(#bosses > 1 and "bosses_come" or "boss_comes", names) or "", visible = true}
     local shown = EffectMgr.GetInstance:AddUIEffect(overlay, overlay:GetChild("effect"), effect)
+    overlay.visible = shown ~= nil
     if not shown then return end
+    lastEffect = shown
     shown.mReleaseCallBack = function()
+        if lastEffect ~= shown then return end  -- a newer effect uses the overlay
         removeModel()
         if not IsNull(overlay) then overlay.visible = false end
     end

@@ -66,7 +66,10 @@ function Page:refresh()
     local tabBar = self.lists:GetChild("tabs")
     tabBar.visible = #tabs > 0
     tabBar.items = tabs
-    if #tabs > 0 then tabBar.selectedIndex = self.tab - 1 end
+    if #tabs > 0 then
+        self.tab = math.min(self.tab, #tabs)  -- the last tab may have disappeared
+        tabBar.selectedIndex = self.tab - 1
+    end
 
     local entries, kind = self:entries()
     local footer = self.footer and self:footer(self.tab, #entries)
