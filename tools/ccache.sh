@@ -3,12 +3,15 @@
 # script as compiler launcher.
 project=${0%/tools/*}
 export CCACHE_BASEDIR="${CCACHE_BASEDIR:-${project%/*}}" CCACHE_NOHASHDIR=1
-# ccache caches precompiled headers only with these settings.
-export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-# Removes an old precompiled header before it is built again: ccache would take its content for that of the new one and return
-# a result of another checkout. Without CCACHE_DEPEND, ccache would return the old one after a change of comments only, and the
-# compiler would include the changed files a second time.
+# Precompiled headers are built without ccache, and a checksum of the files in them stands for their content: the headers
+# themselves differ in each checkout, but the objects built with them can be shared.
+export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_PCH_EXTSUM=1
 for output; do
-    case $output in *.gch) rm -f "$output"; export CCACHE_DEPEND=1 ;; esac
+    case $output in *.gch)
+        "$@" || exit
+        # `$output.d` has the form "OUTPUT: FILE FILE \". The files in CMakeFiles only name the others by absolute paths.
+        sed 's/ *\\$//; 1s/^[^ ]*://' "$output.d" | xargs md5sum | grep -v /CMakeFiles/ | cut -d ' ' -f 1 | sort | md5sum >"$output.sum"
+        exit ;;
+    esac
 done
 exec ccache "$@"
