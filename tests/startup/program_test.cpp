@@ -13,8 +13,9 @@
 #include "platform/system/process.h"
 #include "platform/system/web_request.h"
 #include "resource_server/resource_server.h"
-#include "startup/launch_view.h"
+#include "startup/content_build_stamp.h"
 #include "startup/game_startup.h"
+#include "startup/launch_view.h"
 #include "ui/lua_machine.h"
 
 namespace fs = std::filesystem;
@@ -208,7 +209,11 @@ INSTANTIATE_TEST_SUITE_P(, InterruptedUpdateTest, testing::Range(0, InterruptedU
 /// without it, and with a server that sends invalid files.
 TEST_P(InterruptedUpdateTest, LeavesOneCompleteRelease) {
     const std::string old = "kept old old old", updated = "kept new new new";
-    for (const char* release : {"old", "new"}) run({"--content", path(release)});  // builds both releases
+    for (const char* release : {"old", "new"}) {
+        run({"--content", path(release)});  // builds the release
+        // The tiny game lacks tables. Without a stamp each start would check it again.
+        ContentBuildStamp(path(release), contentFolder(release), path("build/settings.json")).write();
+    }
     const std::string resources = contentFolder("new") + "/resources";
     ResourceServer server(resources), damaged(resources);
     for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.setResponse(file, "<html>sign in</html>");
