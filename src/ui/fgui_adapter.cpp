@@ -83,12 +83,11 @@ void FguiAdapter::notifyChanged() {
 /// Changes how the element is fitted if it is registered already, but keeps its stored original state.
 void FguiAdapter::Register(ui::Element* go, AdaptedType adaptedType, bool usingGlobalAdaptedType, const std::string& name) {
     if (!go) throw ArgumentNullError("the element must not be null");
-    const std::shared_ptr<RegisterInfo> known = mRegisterMap[keyOf(go)];
-    const bool isNew = !known;
-    // A copy of the pointer, because a resized list can call a script that unregisters it.
-    const auto info = isNew ? std::make_shared<RegisterInfo>() : known;
+    std::shared_ptr<RegisterInfo>& entry = mRegisterMap[keyOf(go)];
+    const bool isNew = !entry;
+    if (isNew) entry = std::make_shared<RegisterInfo>();
+    const std::shared_ptr<RegisterInfo> info = entry;  // a copy: a resized list calls scripts, which may unregister it
     if (isNew) {
-        mRegisterMap[keyOf(go)] = info;
         info->instId = ++mInstCounter;
         info->hc = keyOf(go);
         info->sx = go->x();
