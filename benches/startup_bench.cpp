@@ -27,7 +27,7 @@ struct Cleaner {
 // ------------------------------------------------------------------ startup
 
 Process startProgram() {
-    return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", pathBesideProgram("client"), "--headless",
+    return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", pathBesideProgram("launcher"), "--headless",
                     "--content", "content", "--build", sFolder, "--data", sFolder + "/data"});
 }
 

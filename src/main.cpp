@@ -1,10 +1,13 @@
 #include <fmt/format.h>
 
+#include <CLI/CLI.hpp>
+
 #include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <csignal>
 #include <cstdio>
+#include <filesystem>
 #include <random>
 #include <thread>
 
@@ -22,65 +25,44 @@
 #include "platform/system/web_request.h"
 #include "startup/launch_view.h"
 #include "startup/auto_sign_in.h"
-#include "startup/content_build_stamp.h"
-#include "startup/account_storage.h"
 #include "startup/game_startup.h"
 #include "renderer/window.h"
 
 namespace {
-/// Builds the content if it has changed and returns the folder with the result. Exits if that fails; the content
-/// builder has printed the errors.
-std::string buildContent(const Options& options) {
-    const std::string output = options.build + "/packed/" + options.contentName;
-    if (ContentBuildStamp(options.content, output, options.settings).isUpToDate()) return output;
-    Process contentBuilder({pathBesideProgram("content_builder"), options.content, output, options.settings});
-    for (std::string line; !(line = contentBuilder.readLine()).empty();) logInfo(line);
-    if (contentBuilder.wait() != 0) std::exit(1);
-    return output;
+Options readOptions(int count, char** arguments) {
+    Options options;
+    CLI::App commandLine("The client of an action game: updates itself, signs in and plays.");
+    addOptions(commandLine, options);
+    commandLine.add_option("--package", options.package, "folder with the content that comes with the program")->type_name("DIR");
+    parse(commandLine, count, arguments);
+    if (!options.screenshot.empty() && options.seconds <= 0) options.seconds = 8;
+    if (options.isPlayed() && commandLine.count("--seed") == 0) options.seed = std::random_device()();
+    return options;
 }
 
-/// Sets the URLs of the terms and the privacy policy to the content's own pages, unless the build settings name others.
-void setPolicyUrls(const std::string& resourceUrl, const std::string& builtContent) {
-    auto& settings = BuildSettings::get();
-    for (const std::string name : {"terms", "privacy"}) {
-        const std::string page = "pages/" + name + ".html";
-        if (settings.text(name + "Url").empty() && fileExists(builtContent + "/resources/" + page))
-            settings.set(name + "Url", resourceUrl + page);
-    }
-}
+/// An installed game has its content and settings beside the program.
+bool isInstalled(const Options& options) { return options.package.empty(); }
 
-/// Starts a local resource server and game server, unless the options name others, and puts the addresses of both into the
-/// build settings. The local servers use free ports and run until the returned processes are destroyed.
-std::vector<Process> startLocalServers(const Options& options, const std::string& builtContent) {
-    std::vector<Process> servers;
-    std::vector<std::string*> addresses;
-    const auto startServer = [&](std::string& address, const std::vector<std::string>& command) {
-        servers.emplace_back(command);
-        addresses.push_back(&address);
-    };
-    std::string resources = options.resourceServer, game = options.gameServer;
-    if (resources.empty()) startServer(resources, {pathBesideProgram("resource_server"), builtContent + "/resources"});
-    if (game.empty()) {
-        moveAccountsToUserData(options.accountFolder);
-        startServer(game, {pathBesideProgram("server"), "--tables", options.content + "/tables", "--accounts",
-                           options.accountFolder});
-    }
-    for (size_t i = 0; i < servers.size(); ++i) {  // a loop of its own, so that the servers start in parallel
-        const std::string line = servers[i].readLine(), expected = "listening on ";
-        if (!line.starts_with(expected)) std::exit(1);  // the server has printed the error
-        *addresses[i] = "127.0.0.1:" + line.substr(expected.size());
-    }
-    if (options.resourceServer.empty()) {
-        resources = "http://" + resources + "/";
-        setPolicyUrls(resources, builtContent);
-    }
-    const size_t colon = game.rfind(':');
+/// Reads the build settings and replaces the servers in them by those of the command line.
+void loadBuildSettings(const Options& options) {
     auto& settings = BuildSettings::get();
+    settings.load(options.settings.empty() ? pathBesideProgram("settings.json") : options.settings);
+    if (!options.gameServer.empty()) {
+        const size_t colon = options.gameServer.rfind(':');
+        settings.set("gameHost", options.gameServer.substr(0, colon));
+        settings.set("gamePort", options.gameServer.substr(colon + 1));
+        settings.set("gameUrl", "");
+    }
+    const std::string host = settings.text("gameHost");
+    if (host.empty()) throw InvalidOperation("neither the command line nor the build settings name a game server");
+    if (settings.text("gameUrl").empty()) settings.set("gameUrl", "tcp://" + host + ":" + settings.text("gamePort"));
+
+    std::string resources = options.resourceServer.empty() ? settings.text("resourceUrl") : options.resourceServer;
+    if (resources.empty()) return;  // the header in the package names the server
+    if (!resources.ends_with('/')) resources += '/';
     settings.set("resourceUrl", resources);
-    settings.set("gameUrl", "tcp://" + game);
-    settings.set("gameHost", game.substr(0, colon));
-    settings.set("gamePort", game.substr(colon + 1));
-    return servers;
+    for (const std::string name : {"terms", "privacy"})  // by default these are pages of the content
+        if (settings.text(name + "Url").empty()) settings.set(name + "Url", resources + "pages/" + name + ".html");
 }
 
 /// Returns the random id by which the game server recognises this device. It is created once and stored with the secrets.
@@ -106,8 +88,8 @@ int systemLanguage() {
     return 10;
 }
 
-void prepareDevice(const Options& options, const std::string& builtContent) {
-    device().packagedFolder = builtContent + "/package/";
+void prepareDevice(const Options& options) {
+    device().packagedFolder = (isInstalled(options) ? pathBesideProgram("package") : std::filesystem::absolute(options.package).string()) + "/";
     device().dataFolder = options.data + "/";
     device().language = systemLanguage();
     settings().open(options.data + "/settings.json");
@@ -214,20 +196,20 @@ void runGame(const Options& options) {
 }  // namespace
 
 int main(int count, char** arguments) {
-    const Options options = readOptions(count, arguments);
+    Options options = readOptions(count, arguments);
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, requestQuit);
     try {
-        BuildSettings::get().load(options.settings, true);
+        loadBuildSettings(options);
+        options.data = options.data.empty() ? userDataFolder() + "/" + BuildSettings::get().text("packageId")
+                                            : std::filesystem::absolute(options.data).string();
         const FolderLock data(options.data);
         openLogFile(options.data + "/log.txt");
-        const std::string builtContent = buildContent(options);
-        if (options.headless) printStatus("content is ready");
-        const auto servers = startLocalServers(options, builtContent);
-        prepareDevice(options, builtContent);
+        prepareDevice(options);
         runGame(options);
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
+        if (isInstalled(options) && options.isPlayed()) showErrorWindow(error.what());
         return 1;
     }
 }

@@ -2,11 +2,7 @@
 
 #include <CLI/CLI.hpp>
 
-#include <filesystem>
-#include <random>
-
-#include "platform/files/cipher.h"
-#include "platform/system/process.h"
+#include "platform/files/storage.h"
 #include "platform/system/web_request.h"
 
 static std::string checkPositive(const std::string& text) {
@@ -30,55 +26,39 @@ static bool readSize(const std::string& text, std::pair<int, int>& size) {
 
 static std::string checkUrl(const std::string& text) { return isWebUrl(text) ? "" : text + " is not a URL"; }
 
-/// Sets the folders that the command line does not name. Each content folder has its own data and accounts, because ids
-/// in them refer to its tables.
-static void chooseFolders(Options& options) {
-    options.build = std::filesystem::absolute(options.build).string();
-    if (options.settings.empty()) options.settings = options.build + "/settings.json";
-    const bool isProjectContent = options.content.empty();
-    if (isProjectContent) options.content = pathBesideProgram("../../content");
-    const auto folder = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path();
-    options.contentName = folder.filename();
-    if (!isProjectContent) options.contentName += "-" + md5Hex(folder.string()).substr(0, 8);  // its name alone may not be unique
-    const std::string suffix = isProjectContent ? "" : "-" + options.contentName;
-    options.data = options.data.empty() ? options.build + "/data" + suffix : std::filesystem::absolute(options.data).string();
-    options.accountFolder = options.build + "/accounts" + suffix;
-}
-
-Options readOptions(int count, char** arguments) {
-    Options options;
-    CLI::App app("An action game: starts, updates itself, signs in and plays.", "./run");
-    app.failure_message([](const CLI::App*, const CLI::Error& error) {
-        const std::string reason = error.what();
-        if (error.get_name() != "ArgumentMismatch") return reason + "\n";
-        return reason.substr(0, reason.find(':')) + " needs a value, see ./run --help\n";
-    });
-    const auto add = [&app](const char* name, auto& value, const char* kind, const char* meaning) {
-        return app.add_option(name, value, meaning)->type_name(kind);
+void addOptions(CLI::App& commandLine, Options& options) {
+    const auto add = [&](const char* name, auto& value, const char* kind, const char* meaning) {
+        return commandLine.add_option(name, value, meaning)->type_name(kind);
     };
-    app.add_flag("--headless", options.headless, "run without a window, print each step and answer questions with yes");
-    add("--content", options.content, "DIR", "content folder to play");
+    commandLine.add_flag("--headless", options.headless, "run without a window, print each step and answer questions with yes");
     add("--data", options.data, "DIR", "folder for settings and downloads");
-    add("--resources", options.resourceServer, "URL", "resource server to use instead of a local one")->check(checkUrl);
-    add("--game", options.gameServer, "HOST:PORT", "game server to use instead of a local one")->check(checkHostAndPort);
+    add("--resources", options.resourceServer, "URL", "resource server, instead of the one in the build settings")->check(checkUrl);
+    add("--game", options.gameServer, "HOST:PORT", "game server, instead of the one in the build settings")->check(checkHostAndPort);
     add("--seconds", options.seconds, "N", "quit after N seconds of game time")->check(checkPositive);
     add("--speed", options.speed, "X", "time factor")->check(checkPositive);
     add("--seed", options.seed, "N", "random seed");
     add("--shot", options.screenshot, "FILE", "save a screenshot as PNG after --seconds (default 8) and quit, without a window");
-    std::string size;
-    add("--size", size, "WxH", "size of the window or screenshot")->check([&options](const std::string& text) {
-        return readSize(text, options.size) ? "" : text + " is not WIDTHxHEIGHT";
+    commandLine.add_option_function<std::string>("--size", [&options](const std::string& text) { readSize(text, options.size); },
+                                                 "size of the window or screenshot")
+        ->type_name("WxH")
+        ->check([](const std::string& text) {
+            std::pair<int, int> size;
+            return readSize(text, size) ? "" : text + " is not WIDTHxHEIGHT";
+        });
+    add("--settings", options.settings, "FILE", "file with the build settings")->check([](const std::string& file) {
+        return fileExists(file) ? "" : file + " does not exist";
     });
-    add("--settings", options.settings, "FILE", "file with the build settings (default build/settings.json)");
-    add("--build", options.build, "DIR", "folder for build output and downloads")->take_last();  // `./run` passes one itself
+}
+
+void parse(CLI::App& commandLine, int count, char** arguments) {
+    commandLine.failure_message([](const CLI::App* app, const CLI::Error& error) {
+        const std::string reason = error.what();
+        if (error.get_name() != "ArgumentMismatch") return reason + "\n";
+        return reason.substr(0, reason.find(':')) + " needs a value, see " + app->get_name() + " --help\n";
+    });
     try {
-        app.parse(count, arguments);
+        commandLine.parse(count, arguments);
     } catch (const CLI::ParseError& error) {
-        std::exit(app.exit(error));
+        std::exit(commandLine.exit(error));
     }
-    if (!options.screenshot.empty() && options.seconds <= 0) options.seconds = 8;
-    const bool isPlayed = !options.headless && options.screenshot.empty();
-    if (isPlayed && app.count("--seed") == 0) options.seed = std::random_device()();
-    chooseFolders(options);
-    return options;
 }

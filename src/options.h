@@ -2,22 +2,27 @@
 #include <string>
 #include <utility>
 
-/// The options of the command line, and the folders that follow from them.
+namespace CLI {
+class App;
+}
+
+/// The options of the client. The launcher in `tools/` has them, too, and passes them on.
 struct Options {
-    std::string build = "build";             // folder for built content and, by default, for settings and data
-    std::string settings;                    // file with the build settings
-    std::string data;                        // folder for the player's settings and downloaded resources
-    std::string accountFolder;               // accounts of the local game server
-    std::string content;                     // folder with tables, scripts and scenes
-    std::string contentName;                 // unique name of the content folder
-    std::string resourceServer, gameServer;  // empty: a local server
+    std::string package;                     // folder with the content that comes with the program; empty: beside the program
+    std::string settings;                    // file with the build settings; empty: beside the program
+    std::string data;                        // folder for the player's settings and downloads; empty: in the user's data folder
+    std::string resourceServer, gameServer;  // empty: the servers in the build settings
     std::string screenshot;                  // PNG file to write; empty: none
     std::pair<int, int> size = {1280, 720};  // of the window or screenshot
     bool headless = false;
     double seconds = 0;                      // game time until the program quits; 0: until the player quits
     double speed = 1;                        // time factor
     unsigned seed = 1;                       // of all random numbers; a player gets another one at each start
+
+    bool isPlayed() const { return !headless && screenshot.empty(); }
 };
 
+/// Adds all options except the package to a command line.
+void addOptions(CLI::App& commandLine, Options& options);
 /// Parses the command line. Exits the program after `--help`, or with a message about an invalid option.
-Options readOptions(int count, char** arguments);
+void parse(CLI::App& commandLine, int count, char** arguments);

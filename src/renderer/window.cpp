@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <SDL_image.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <optional>
@@ -38,6 +39,10 @@ static std::optional<int> digitOf(SDL_Scancode code) {
     if (code >= SDL_SCANCODE_1 && code <= SDL_SCANCODE_9) return code - SDL_SCANCODE_1 + 1;
     if (code >= SDL_SCANCODE_KP_1 && code <= SDL_SCANCODE_KP_9) return code - SDL_SCANCODE_KP_1 + 1;
     return std::nullopt;
+}
+
+void showErrorWindow(const std::string& text) {
+    if (!::isatty(STDERR_FILENO)) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "", text.c_str(), nullptr);
 }
 
 std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {

@@ -8,6 +8,9 @@ struct SDL_Window;
 union SDL_Event;
 class Renderer;
 
+/// Shows an error in a window and waits until it is closed, if the program was started without a terminal.
+void showErrorWindow(const std::string& text);
+
 /// The game's window. Passes mouse, touch and keyboard input to `ui::Root`, and draws frames with a `Renderer`.
 class Window {
    public:

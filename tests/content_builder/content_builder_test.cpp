@@ -7,7 +7,7 @@
 #include "game_test.h"
 #include "platform/files/storage.h"
 #include "platform/system/process.h"
-#include "startup/content_build_stamp.h"
+#include "content_builder/content_build_stamp.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

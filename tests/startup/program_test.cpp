@@ -13,7 +13,6 @@
 #include "platform/system/process.h"
 #include "platform/system/web_request.h"
 #include "resource_server/resource_server.h"
-#include "startup/content_build_stamp.h"
 #include "startup/game_startup.h"
 #include "startup/launch_view.h"
 #include "ui/lua_machine.h"
@@ -72,16 +71,19 @@ class ProgramTest : public GameTest {
 
     using Strings = std::vector<std::string>;
     static constexpr int Never = 1 << 30;
-    /// Starts the client with its log in a file. It is killed after this many changes to its data folder.
+    /// Starts the client with its log in a file, by way of the launcher unless the options name a package. It is killed after this
+    /// many changes to its data folder.
     Process start(const Strings& options, const std::string& data = "data", int changes = Never) {
+        const bool isClient = std::ranges::find(options, "--package") != options.end();
         // No leak check for a client that will be killed: it would take longer than the test.
         const std::string sanitizer = std::string("verify_asan_link_order=0:detect_leaks=") + (changes == Never ? "1" : "0");
         Strings command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
                          "LD_PRELOAD=" + fs::relative(pathBesideProgram("libkill_on_write.so")).string(),
                          "KILL_FOLDER=" + path(data), "KILL_AFTER=" + std::to_string(changes),
                          "ASAN_OPTIONS=" + sanitizer, "LC_ALL=C",
-                         pathBesideProgram("client"), "--headless", "--speed", "1000", "--build", path("build"),
+                         pathBesideProgram(isClient ? "client" : "launcher"), "--headless", "--speed", "1000",
                          "--data", path(data)};
+        if (!isClient) command.insert(command.end(), {"--build", path("build")});
         command.insert(command.end(), options.begin(), options.end());
         if (std::ranges::find(options, "--game") == options.end()) command.insert(command.end(), {"--game", "127.0.0.1:1"});
         return Process(command);
@@ -209,11 +211,7 @@ INSTANTIATE_TEST_SUITE_P(, InterruptedUpdateTest, testing::Range(0, InterruptedU
 /// without it, and with a server that sends invalid files.
 TEST_P(InterruptedUpdateTest, LeavesOneCompleteRelease) {
     const std::string old = "kept old old old", updated = "kept new new new";
-    for (const char* release : {"old", "new"}) {
-        run({"--content", path(release)});  // builds the release
-        // The tiny game lacks tables. Without a stamp each start would check it again.
-        ContentBuildStamp(path(release), contentFolder(release), path("build/settings.json")).write();
-    }
+    for (const char* release : {"old", "new"}) run({"--content", path(release)});  // builds the release
     const std::string resources = contentFolder("new") + "/resources";
     ResourceServer server(resources), damaged(resources);
     for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.setResponse(file, "<html>sign in</html>");
@@ -224,7 +222,8 @@ TEST_P(InterruptedUpdateTest, LeavesOneCompleteRelease) {
         removeFiles(path("data"));
         std::string firstLine;
         {
-            Process interrupted = start({"--content", path("old"), "--resources", server.address()}, "data", changes);
+            Process interrupted = start({"--package", contentFolder("old") + "/package", "--settings", path("build/settings.json"),
+                                         "--resources", server.address()}, "data", changes);
             firstLine = firstScriptLine(interrupted);
         }
         if (firstLine == updated) {

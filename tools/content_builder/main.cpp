@@ -9,7 +9,7 @@
 #include "foundation/build_settings.h"
 #include "platform/log.h"
 #include "platform/loop.h"
-#include "startup/content_build_stamp.h"
+#include "content_builder/content_build_stamp.h"
 
 /// Returns all errors in the tables. Checks the models that they name only if the bundles were built without errors: otherwise
 /// missing assets would be reported twice.
@@ -26,13 +26,15 @@ static std::vector<std::string> findTableErrors(const TableErrors& tables, const
     return errors;
 }
 
-/// Builds the content and prints all errors, on every run until they are fixed. Returns false only if a table cannot be read,
-/// because the game could not start.
-static bool build(const std::string& content, const std::string& out, const std::string& settings) {
+enum ExitStatus { Complete = 0, Failed = 1, HasErrors = 2 };  // with `HasErrors` the game can start, but lacks something
+
+/// Builds the content if it has changed, and prints all errors, on every run until they are fixed. Creates missing build settings.
+static ExitStatus build(const std::string& content, const std::string& out, const std::string& settings) {
+    BuildSettings::get().load(settings, true);
     const ContentBuildStamp stamp(content, out, settings);
+    if (stamp.isUpToDate()) return Complete;
     bool hasNoErrors = true;
     const LogListener listener([&](LogLevel level, std::string_view) { hasNoErrors &= level != LogLevel::Error; });
-    BuildSettings::get().load(settings);
     const BuildReport report = buildContent(content, out);
     const TableErrors tables = loadTables(content + "/tables");
     std::set<std::string> printed;
@@ -43,21 +45,22 @@ static bool build(const std::string& content, const std::string& out, const std:
     };
     for (const std::string& error : report.errors) printError(error);
     for (const std::string& error : findTableErrors(tables, out, report.errors.empty())) printError("tables: " + error);
-    if (!tables.unreadable.empty()) return false;
+    if (!tables.unreadable.empty()) return Failed;
     for (const std::string& file : report.writtenFiles) std::printf("built %s\n", file.c_str());
-    if (hasNoErrors) stamp.write();
-    return true;
+    if (!hasNoErrors) return HasErrors;
+    stamp.write();
+    return Complete;
 }
 
 int main(int count, char** arguments) {
     if (count != 4) {
         std::fprintf(stderr, "usage: content_builder CONTENT OUTPUT SETTINGS\n");
-        return 2;
+        return Failed;
     }
     try {
-        return build(arguments[1], arguments[2], arguments[3]) ? 0 : 1;
+        return build(arguments[1], arguments[2], arguments[3]);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
-        return 1;
+        return Failed;
     }
 }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 
@@ -151,6 +152,13 @@ std::vector<std::string> listFiles(const std::string& folder) {
     if (reason) throw IoError(folder + " cannot be read: " + reason.message());
     std::ranges::sort(files);
     return files;
+}
+
+std::string userDataFolder() {
+    const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+    if (data && *data == '/') return data;  // relative paths are invalid there
+    if (home && *home) return std::string(home) + "/.local/share";
+    throw IoError("neither XDG_DATA_HOME nor HOME is set");
 }
 
 FolderLock::FolderLock(const std::string& folder) {

@@ -30,6 +30,9 @@ void moveFile(const std::string& from, const std::string& to);
 /// Returns the relative paths of all files below a folder, sorted; empty if there is no such folder.
 std::vector<std::string> listFiles(const std::string& folder);
 
+/// Returns the folder in which programs keep data of this user: $XDG_DATA_HOME or ~/.local/share.
+std::string userDataFolder();
+
 /// Reserves a folder for this process until the lock is destroyed. Throws an IoError if another process has reserved it.
 class FolderLock {
    public:

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 #include <filesystem>
 #include <utility>
@@ -26,6 +27,13 @@ static std::vector<char*> argumentsOf(const std::vector<std::string>& command) {
     arguments.push_back(nullptr);
     if (::access(arguments[0], X_OK) != 0) throw IoError(command[0] + " cannot be started: " + std::strerror(errno));
     return arguments;
+}
+
+void replaceProgram(const std::vector<std::string>& command) {
+    const auto arguments = argumentsOf(command);
+    std::fflush(nullptr);
+    ::execv(arguments[0], arguments.data());
+    throw IoError(command[0] + " cannot be started: " + std::strerror(errno));
 }
 
 /// Checks every 0.1 seconds whether a program has ended, so that it does not remain a zombie process. Calls `done` at

@@ -24,6 +24,10 @@ class Process {
     int mId, mOutput;  // process id, 0 once it has ended; file descriptor
 };
 
+/// Continues this process with another program. Child processes keep running, and end with it. Throws an IoError if the program
+/// cannot be started.
+[[noreturn]] void replaceProgram(const std::vector<std::string>& command);
+
 /// Starts a program that outlives this one. Throws an IoError if it cannot be started. `done` is called by the frame
 /// loop, with true if the program exited with status 0 or still runs after two seconds.
 void startDetached(const std::vector<std::string>& command, std::function<void(bool isSuccess)> done);

@@ -1,4 +1,4 @@
-#include "startup/content_build_stamp.h"
+#include "content_builder/content_build_stamp.h"
 
 #include <fmt/format.h>
 #include <sys/stat.h>

@@ -1,4 +1,4 @@
-#include "startup/account_storage.h"
+#include "launcher/account_storage.h"
 
 #include <cstdlib>
 

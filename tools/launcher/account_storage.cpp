@@ -1,19 +1,12 @@
-#include "startup/account_storage.h"
+#include "launcher/account_storage.h"
 
-#include <cstdlib>
 #include <filesystem>
 
 #include "foundation/log.h"
 #include "platform/files/cipher.h"
+#include "platform/files/storage.h"
 
 namespace fs = std::filesystem;
-
-static fs::path userDataFolder() {
-    const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
-    if (data && *data) return data;
-    if (home && *home) return fs::path(home) / ".local/share";
-    throw IoError("neither XDG_DATA_HOME nor HOME is set");
-}
 
 void moveAccountsToUserData(const std::string& folder) {
     tryRun("cannot move the accounts out of " + folder, [&] {
@@ -23,7 +16,7 @@ void moveAccountsToUserData(const std::string& folder) {
         }
         const fs::path source = fs::absolute(folder);
         const std::string uniqueName = source.filename().string() + "-" + md5Hex(source.string()).substr(0, 8);
-        const fs::path target = userDataFolder() / "game.client" / uniqueName;
+        const fs::path target = fs::path(userDataFolder()) / "game.client" / uniqueName;
         if (fs::exists(folder)) {
             if (fs::exists(target)) throw IoError("accounts exist in both places, see " + target.string());
             const fs::path copy = target.string() + ".new";

@@ -1,0 +1,110 @@
+// Starts the client, and local servers where neither the command line nor the build settings name one. `./run` starts this program,
+// which then builds the content first. An installed game without servers of its own starts it, too.
+#include <CLI/CLI.hpp>
+
+#include <cstdio>
+#include <filesystem>
+
+#include "foundation/build_settings.h"
+#include "launcher/account_storage.h"
+#include "options.h"
+#include "platform/files/cipher.h"
+#include "platform/files/storage.h"
+#include "platform/system/process.h"
+#include "renderer/window.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+using Command = std::vector<std::string>;
+
+struct ServerFolders {
+    std::string resources, tables, accounts;
+};
+
+/// Builds the content if it has changed. Exits if the game cannot start with it; the content builder has printed the errors.
+void buildContent(const std::string& content, const std::string& output, const std::string& settings) {
+    constexpr int Failed = 1;  // other errors are printed, too, but the game can start
+    Process contentBuilder({pathBesideProgram("content_builder"), content, output, settings});
+    while (!contentBuilder.readLine().empty()) {
+    }
+    if (contentBuilder.wait() == Failed) std::exit(Failed);
+}
+
+/// Builds a content folder and tells the client where its files are. Each content folder has its own data and accounts, because
+/// ids in them refer to its tables.
+ServerFolders prepareContent(const Options& options, std::string content, const std::string& build, Command& client) {
+    const bool isProjectContent = content.empty();
+    if (isProjectContent) content = pathBesideProgram("../../content");
+    const fs::path folder = fs::absolute(content + "/").lexically_normal().parent_path();
+    std::string name = folder.filename();
+    if (!isProjectContent) name += "-" + md5Hex(folder.string()).substr(0, 8);  // its name alone may not be unique
+    const std::string output = build + "/packed/" + name, suffix = isProjectContent ? "" : "-" + name;
+    const std::string settings = options.settings.empty() ? build + "/settings.json" : options.settings;
+    const std::string accounts = build + "/accounts" + suffix;
+
+    buildContent(content, output, settings);
+    if (options.headless) std::puts("content is ready");
+    BuildSettings::get().load(settings);
+    client.push_back("--package=" + output + "/package");
+    if (options.settings.empty()) client.push_back("--settings=" + settings);
+    if (options.data.empty()) client.push_back("--data=" + build + "/data" + suffix);
+    if (options.gameServer.empty()) moveAccountsToUserData(accounts);
+    return {output + "/resources", content + "/tables", accounts};
+}
+
+ServerFolders installedFolders() {
+    BuildSettings::get().load(pathBesideProgram("settings.json"));
+    const std::string userData = userDataFolder() + "/" + BuildSettings::get().text("packageId");
+    return {pathBesideProgram("resources"), pathBesideProgram("tables"), userData + "/accounts"};
+}
+
+/// Starts the missing servers and tells the client their addresses. They use free ports and end with the client.
+std::vector<Process> startServers(const Options& options, const ServerFolders& folders, Command& client) {
+    std::vector<Process> servers;
+    Command addresses;
+    const auto start = [&](const std::string& address, const Command& command) {
+        servers.emplace_back(command);
+        addresses.push_back(address);
+    };
+    if (options.resourceServer.empty() && BuildSettings::get().text("resourceUrl").empty())
+        start("--resources=http://127.0.0.1:", {pathBesideProgram("resource_server"), folders.resources});
+    if (options.gameServer.empty() && BuildSettings::get().text("gameHost").empty())
+        start("--game=127.0.0.1:", {pathBesideProgram("server"), "--tables", folders.tables, "--accounts", folders.accounts});
+    for (size_t i = 0; i < servers.size(); ++i) {  // a loop of its own, so that the servers start in parallel
+        const std::string line = servers[i].readLine(), expected = "listening on ";
+        if (!line.starts_with(expected)) throw IoError("a local server cannot start");  // it has printed the reason
+        client.push_back(addresses[i] + line.substr(expected.size()));
+    }
+    return servers;
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+    const bool isInstalled = fileExists(pathBesideProgram("settings.json"));
+    Options options;
+    std::string content, build = "build";
+    CLI::App commandLine("An action game: starts, updates itself, signs in and plays.");
+    addOptions(commandLine, options);
+    constexpr const char* OwnOptions = "Content";
+    if (!isInstalled) {
+        const auto add = [&](const char* name, std::string& value, const char* meaning) {
+            commandLine.add_option(name, value, meaning)->type_name("DIR")->group(OwnOptions)->take_last();
+        };
+        add("--content", content, "content folder to play");
+        add("--build", build, "folder for build output and downloads");  // `./run` passes one itself
+    }
+    parse(commandLine, count, arguments);
+    try {
+        Command client = {pathBesideProgram("client")};
+        for (const CLI::Option* option : commandLine.parse_order())
+            if (option->get_group() != OwnOptions) client.push_back(option->get_name() + "=" + option->results().back());
+        const auto folders = isInstalled ? installedFolders() : prepareContent(options, content, fs::absolute(build), client);
+        const auto servers = startServers(options, folders, client);
+        replaceProgram(client);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        if (isInstalled && options.isPlayed()) showErrorWindow(error.what());
+        return 1;
+    }
+}
