@@ -49,6 +49,8 @@ std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     const auto isSet = [](const char* name) { return std::getenv(name) != nullptr; };
     if (!hidden && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY") && !isSet("SDL_VIDEODRIVER")) return nullptr;
+    // Desktops look for a menu entry with this class, which has the icon of the window.
+    SDL_setenv("SDL_VIDEO_X11_WMCLASS", device().packageId.c_str(), 0);
     const bool started = SDL_Init(SDL_INIT_VIDEO) == 0;
     // Without a display SDL reports no error, but selects a driver that shows nothing.
     const std::string_view driver = started ? SDL_GetCurrentVideoDriver() : "none";

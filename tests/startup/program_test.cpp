@@ -43,6 +43,8 @@ class ProgramTest : public GameTest {
             {"bundles.json", R"({"Resources": {"files": ["scenes"]}, "kept": {"files": ["notes/kept"], "shipped": true},
                                  "changed": {"files": ["notes/changed"], "shipped": true},
                                  ")" + release + R"(": {"files": ["notes/changed"], "shipped": true}})"},
+            {"desktop/game.desktop", "[Desktop Entry]\nName=Notes\nExec=/usr/games/@name@\n"},
+            {"desktop/icon.svg", "<svg/>"},
             {"scenes/first.json", R"({"name": "first", "objects": [
                 {"name": "ObjectMgr", "components": [{"class": "ObjectMgr"}]},
                 {"name": "LaunchApp", "components": [{"class": "LaunchApp"}]}]})"},
@@ -135,6 +137,29 @@ TEST_F(ProgramTest, StartsUpdatesAndEnds) {
     // The data folder has the old release. The new package has the same version and does not replace it, so the update comes from
     // the resource server.
     EXPECT_EQ(run({"--content", path("new") + "/"}).output, "kept new new new\nthe end");
+}
+
+/// Installs the game into a folder, by the rules of the package for players, and starts it there.
+TEST_F(ProgramTest, PlaysAfterItsInstallation) {
+    run({"--content", path("old")});  // builds the content and creates the build settings
+    BuildSettings::get().load(path("build/settings.json"));
+    const auto cmake = [](Strings arguments) {
+        arguments.insert(arguments.begin(), "/usr/bin/cmake");
+        Process program(arguments);
+        while (!program.readLine().empty()) {
+        }
+        return program.wait();
+    };
+    writeFile(path("settings.json"), R"({"aesKey": ")" + BuildSettings::get().text("aesKey") + R"(", "packageId": "Notes", )"
+                                     R"("resourceUrl": "", "gameHost": "127.0.0.1", "gamePort": "1"})");
+    ASSERT_EQ(cmake({"-S", "tools/package", "-B", path("cmake"), "-DGAME=" + contentFolder("old"), "-DCONTENT=" + path("old"),
+                     "-DSETTINGS=" + path("settings.json"), "-DPROGRAMS=" + pathBesideProgram("")}), 0);
+    ASSERT_EQ(cmake({"--install", path("cmake"), "--prefix", path("usr")}), 0);
+    for (const char* source : {"build", "old"}) removeFiles(path(source));
+    Process game({"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env", "XDG_DATA_HOME=" + path("home"),
+                  path("usr/games/notes"), "--headless", "--speed", "1000"});
+    EXPECT_EQ(firstScriptLine(game), "kept old old old");
+    EXPECT_TRUE(fileExists(path("home/Notes/log.txt")));
 }
 
 TEST_F(ProgramTest, LocksItsDataFolder) {
