@@ -324,6 +324,11 @@ void HotUpdateMgr::compareWithServer(const TaskRow&, std::string header) {
                       " resVersion=", mRemoteHeader.mResVersion);
     }
     mRemoteHeader = remote;
+    if (isNewerVersion(mLocalHeader.appVersion, remote.appVersion)) {
+        // Otherwise the package of this program would replace the release at each start, and it would be downloaded again.
+        mRemoteHeader.appVersion = mLocalHeader.appVersion;
+        mRemoteHeader.mData = mRemoteHeader.text("");
+    }
     StagedRelease::begin(mLocalHeader.assetBundleVersion != remote.assetBundleVersion);
     const std::pair<std::string AppHeader::*, Task> kinds[] = {
         {&AppHeader::assetBundleVersion, Task::CheckRemoteBundleConfig},

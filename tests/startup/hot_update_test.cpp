@@ -275,8 +275,16 @@ TEST_F(HotUpdateTest, KeepsACompatibleRelease) {
     BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
     ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
     EXPECT_FALSE(downloads().count("more.ab"));
-    serve("program");
+    serve("release");  // still the release for older programs: it is downloaded, but only once
     EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+    EXPECT_TRUE(downloads().count("more.ab"));
+    server.takeRequestedFiles();
+    ASSERT_TRUE(update());
+    EXPECT_THAT(server.takeRequestedFiles(), ElementsAre("Header.bin"));
+    pack("program", {{"scripts/logic/main.lua", "return 4"}}, "1.0.1", "1.1.0");
+    serve("program");
+    ASSERT_TRUE(update());
+    EXPECT_EQ(downloads().at("Header.bin"), "\xEF\xBB\xBF" + *readFile(path("program/resources/Header.bin")));
 }
 
 TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
