@@ -103,6 +103,9 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
          "templates/a.json/components/0/fields: count is 1000000000, but must be from 0 to 1000"},
         {"scripts/a.b.lua", "", "scripts/a.b.lua: a module name cannot contain a dot"},
         {"scripts/logic/a b.lua", "", "scripts/logic/a b.lua: this file name cannot be encoded"},
+        {"scripts/a.lua", "-- require 'old'\nrequire('core.' .. x)\nrequire 'core.none'", "scripts/a.lua: there is no module core.none"},
+        {"bundles.json", R"({"a": {"installed": {"sounds/a.flac": "README.md"}}})", "sounds/a.flac"},
+        {"bundles.json", R"({"a": {"installed": {"ui/a.png": "README.md"}}})", "ui/a.png"},
         {"version.json", R"({"Version": "1"})", "unknown key: Version"},
     };
     for (const auto& [file, bytes, reason] : cases) {

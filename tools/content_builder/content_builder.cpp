@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <regex>
 #include <set>
 
 #include "content_builder/template_composer.h"
@@ -49,6 +50,7 @@ class ContentBuilder {
     Files tables() const;
     Files texts();
     Files scripts();
+    void checkRequiredModules(const std::string& file, const std::string& source, const std::set<std::string>& scriptNames);
     AssetMd5Cfg writeArchive(const std::string& name, Files files, bool encrypted);
     void buildBundles();
     void addBundle(const std::string& name, const Value& definition);
@@ -136,8 +138,8 @@ Files ContentBuilder::assetsIn(const Value& bundle) {
     return files;
 }
 
-/// Adds a file to a bundle. Resolves the inheritance of templates and scenes, and opens JSON files and videos as the game does,
-/// which reports unknown classes and fields.
+/// Adds a file to a bundle. Resolves the inheritance of templates and scenes, and opens the file as the game does, which reports
+/// damaged files, unknown classes and fields.
 void ContentBuilder::addCheckedAsset(Files& files, const std::string& name, std::string bytes) {
     const std::string kind = assetKind(name);
     const auto readPart = [&](const std::string& part) {
@@ -151,7 +153,7 @@ void ContentBuilder::addCheckedAsset(Files& files, const std::string& name, std:
         if (isJson && kind == "text") parseJson(bytes, name);  // makeAsset parses the other kinds
         for (const NumberLimit& limit : NumberLimits)
             if (isJson && kind == limit.kind) checkLimit(limit, parseJson(bytes, name), name, mErrors);
-        if (!isJson && kind != "video") return;
+        if (!isJson && kind == "text") return;
         const auto asset = makeAsset(kind, bytes, name);
         const auto* const video = dynamic_cast<const VideoClip*>(asset.get());
         if (video && !video->error.empty()) throw FormatError(video->error);
@@ -211,14 +213,27 @@ Files ContentBuilder::scripts() {
         const std::string encoded = scriptPath(module);
         const bool isPlain = std::ranges::all_of(encoded, [](unsigned char c) { return c > ' ' && c < 127; });
         if (!isPlain || !isSafePath(encoded) || std::ranges::count(encoded, '/') != depth)
-            throw FormatError(file + ": this file name cannot be encoded, choose another");
+            throw FormatError(file + ": this file name cannot be encoded, choose another name or scrambleShift");
         if (!usedNames.insert(encoded).second) throw FormatError(file + ": another module has the same encoded name");
         files.emplace_back(encoded, read(file));
         checkScript(files.back().second, file);
     };
-    for (const std::string& file : filesIn("scripts"))
+    const std::vector<std::string> sources = filesIn("scripts");
+    for (const std::string& file : sources)
         if (file.ends_with(".lua")) collectErrors(file, [&] { add(file); });
+    for (const std::string& file : sources)
+        if (file.ends_with(".lua")) checkRequiredModules(file, read(file), usedNames);
     return files;
+}
+
+/// Reports modules that a script requires by a constant name, but that do not exist. Authors would not notice: an update keeps
+/// scripts that the new release lacks, so only new players miss them.
+void ContentBuilder::checkRequiredModules(const std::string& file, const std::string& source,
+                                          const std::set<std::string>& scriptNames) {
+    static const std::regex commentOrRequire(R"re(--.*|\brequire\s*\(?\s*["']([\w.]+)["'](?!\s*\.\.))re");
+    for (std::sregex_iterator found(source.begin(), source.end(), commentOrRequire), end; found != end; ++found)
+        if (const std::string module = (*found)[1]; !module.empty() && !scriptNames.contains(scriptPath(module)))
+            mErrors.push_back(file + ": there is no module " + module);
 }
 
 // ------------------------------------------------------------------ archives and manifests
