@@ -60,6 +60,7 @@ function Scenarios.signInFirstTime()
     click "settings"
     checkScreen "first-settings"
     click "header.back"
+    find("account").text = "wanderer"
     click "enter"
     waitFor("form", function() return find("field1") end)
     if find("field2") then

@@ -9,7 +9,7 @@ local Timer = require "lib.timer"
 
 local SignIn = Screen:new{component = "lobby/SignIn", stage = "gate"}
 local account = Lua.LuaUtil.KeptAccount()
-if account == "" then account = "wanderer" end
+if account == "" then account = "wanderer " .. math.random(100000, 999999) end  -- the next player needs another account
 local Simplified = 2  -- language number
 local Music = 4  -- sound id
 local LoadingTimeout = 20  -- seconds
