@@ -16,7 +16,7 @@ struct RelicData : Object {
     int32_t mType = 0;  // used by scripts only
     NullableRecordPtr<RelicCfgItem> mCfg;
     NullableRecordPtr<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
-    NullableRecordPtr<AttrColourCfgItem> mAttrColourConfig;  ///< the same for all levels
+    NullableRecordPtr<AttrColourCfgItem> mAttrColourConfig;  ///< of the first level
     int32_t mHugeLevel = 0;                                  // used by scripts only
     int32_t mLv = 0;                                         ///< 0 for a locked relic
 

@@ -240,6 +240,12 @@ TEST_F(FeaturesTest, Relics) {
     EXPECT_EQ(request("RelicLvUp", "id: 11"), msg::lv_limit);
     EXPECT_EQ(request("RelicLvUp", "id: 12"), msg::ok);
     EXPECT_EQ(request("RelicLvUp", "id: 21"), msg::not_enogouh_relic);
+    change([](server::Account& account) {
+        msg::pRelic& relic = *account.mutable_relics()->add_relics();
+        relic.set_id(51);
+        relic.set_lv(3);
+    });
+    EXPECT_EQ(account().relics().properties_size(), 2 + 3);  // each level adds an attribute
 }
 
 TEST_F(FeaturesTest, Raffles) {

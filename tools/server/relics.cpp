@@ -35,11 +35,13 @@ static void levelUp(AccountContext& context, const msg::cRelicLvUp& request, msg
     requireRecord(relics.mutable_relics(), &msg::pRelic::id, row->id).set_lv(level);
 }
 
+/// Each level of a relic adds an attribute.
 static void updateRelics(AccountContext& context) {
     auto& relics = *context.account.mutable_relics();
     relics.clear_properties();
     for (const msg::pRelic& relic : relics.relics())
-        if (const RelicLvCfgItem* row = levelRow(context, relic.id(), relic.lv())) relics.add_properties(row->attrId);
+        for (int32_t level = 1; level <= relic.lv(); ++level)
+            if (const RelicLvCfgItem* row = levelRow(context, relic.id(), level)) relics.add_properties(row->attrId);
 }
 
 const Feature Relics{updateRelics, [](RequestHandlers& handlers) { handlers.add(messageID::CrelicLvUp, levelUp); }};

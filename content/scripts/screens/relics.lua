@@ -63,13 +63,23 @@ function Relics:showEntries(shelves)
     self:showDetail(self:detail(RelicMgr.GetInstance:GetRelic(self.selectedKey)))
 end
 
+--- Returns the attributes that a relic adds. The first level adds one, and each further level adds the same smaller one.
+local function attributes(relic)
+    local values = {{Text.byId(relic.mAttrColourConfig.name)}}
+    if relic.mLv > 0 and relic.mCfg.stepNumber == LastStep then
+        local further = relic.mLv - 1
+        values[2] = {Text.attribute(relic.mLvCfg.attrId), further > 0 and "×" .. further, nextCost(relic) and "×" .. further + 1}
+    end
+    return values
+end
+
 function Relics:detail(relic)
     local cost = nextCost(relic)
     local needed = RelicStepConfig.GetInstance:GetConfigItem(relic.mCfg.stepNumber).number
     local missing = needed - RelicMgr.GetInstance.CurUnlockCount
     return {
         item = relicCell(relic), name = Text.byId(39000 + relic.mId), kind = Text.get(relic.mLv > 0 and "awake" or "asleep"),
-        values = {{Text.byId(relic.mAttrColourConfig.name)}}, text = Text.get("relic_text"),
+        values = attributes(relic), text = Text.get("relic_text"),
         actions = {{text = Text.get(relic.mLv > 0 and "raise" or "wake"), price = cost, request = {"RelicLvUp", relic.mId},
                     finishedText = not cost and Text.get(relic.mLv > 1 and "highest" or "awake"),
                     reason = missing > 0 and Text.get("missing_relics", missing)
