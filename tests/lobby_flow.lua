@@ -51,7 +51,7 @@ local steps = {
     {"unlock a second hero", {"RoleUnlock", 2, 2}, function() return hero(2) end},
     {"select the second hero", {"RoleSelect", 2}, function() return player().mCurHero.mId == 2 end},
     {"buy stamina", {"PowerBuy", 2}, function() return player().mPowerNum > 100 end, first = {"disconnect"}},
-    {"open an acupoint", {"RoleChangeAcupoint", 1, 1, 3}, function() return hero(1).mAcupointProperties.Count > 0 end},
+    {"open an acupoint", {"RoleChangeAcupoint", 1, 1, 3}, function() return hero(1).mAcupoints.Count > 0 end},
 
     {"enhance a hat", function() return "EquipEnhance", good(101).mId, 1 end, function() return good(101).Level > 0 end},
     {"reset the hat", function() return "EquipReset", good(101).mId end, function() return receivedEvents.ResetEquipReward end},

@@ -116,7 +116,7 @@ TEST_F(FeaturesTest, Heroes) {
     EXPECT_EQ(client->lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).roleid(), 2);
     EXPECT_EQ(request("RoleChangeAcupoint", "roleID: 1 acupointID: 1 index: 3"), msg::ok);
     EXPECT_EQ(request("RoleChangeAcupoint", "roleID: 1 acupointID: 1 index: 4"), msg::fail);
-    EXPECT_EQ(account().roles().roles(0).acupointproperties_size(), 1);
+    EXPECT_EQ(account().roles().roles(0).acupointproperties_size(), 1 + 2 * 3);  // and three of each reached tier
 }
 
 /// The client may or may not have received the last pushes before a disconnect. So after a reconnect the server sends

@@ -123,7 +123,7 @@ constexpr struct {
     {msg::reroll, 2, 0},      {msg::skillCount, 6, 0},
 };
 
-/// Computes a hero's attributes from level, equipment, pills, sets and acupoints.
+/// Computes a hero's attributes from level, tiers, equipment, pills, sets and acupoints.
 void updateAttributes(const AccountContext& context, msg::pRole& hero) {
     std::array<int32_t, msg::eAttr_ARRAYSIZE> values{};
     for (const auto& [attribute, value, perLevel] : BaseAttributes) values[attribute] = value + perLevel * hero.lv();
@@ -152,6 +152,9 @@ void updateAttributes(const AccountContext& context, msg::pRole& hero) {
     for (const int32_t id : hero.acupoints())
         if (const auto row = context.tables.acupoints.GetConfigItem(id); row && row->attrId > 0)
             hero.add_acupointproperties(row->attrId);
+    for (const auto tier : context.tables.tiers.rows())
+        if (hero.lv() >= tier->minLevel)
+            for (const int32_t attribute : *tier->effect) hero.add_acupointproperties(attribute);
 }
 
 void update(AccountContext& context) {

@@ -25,7 +25,8 @@ Tables::Tables(const std::string& folder) {
         &levels,   &acupoints,     &heroAcupoints, &pills, &holeCounts, &holeEffects,  &pillBuffs,   &recipes,
         &furnaces, &furnaceLevels, &seeds,         &plots, &springs,    &relics,       &relicLevels, &relicSteps,
         &draws,    &upItems,       &steps,         &shop,  &stores,     &powers,       &tasks,       &sevenTasks,
-        &signs,    &guides,        &missions,      &npcs,  &npcTasks,   &maps,         &props,       &skills};
+        &signs,    &guides,        &missions,      &npcs,  &npcTasks,   &maps,         &props,       &skills,
+        &tiers};
     for (ConfigBase* table : all) {
         const std::string path = folder + "/" + table->fileName() + ".txt";
         try {

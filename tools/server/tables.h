@@ -20,6 +20,7 @@ struct Tables {
     CityBuildingConfig buildings;
     HeroConfig heroes;
     levelExpConfig levels;
+    LevelNameConfig tiers;
     AcupointConfig acupoints;
     HeroAcupointConfig heroAcupoints;
     DrugConfig pills;
