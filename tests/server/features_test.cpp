@@ -276,6 +276,12 @@ TEST_F(FeaturesTest, Raffles) {
     EXPECT_EQ(request("StepRaffleRandom"), msg::fail);
     EXPECT_EQ(request("SuitRaffleRandom", "type: 2 suitID: 1"), msg::ok);
     EXPECT_GE(client->lastPush<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate).suits(0).ids_size(), 1);
+    change([](server::Account& account) {
+        account.mutable_player()->set_manastone(2000);
+        for (const int piece : {103, 203, 303, 403, 503}) account.mutable_suits()->mutable_suits(0)->add_ids(piece);
+    });
+    EXPECT_EQ(request("SuitRaffleRandom", "type: 2 suitID: 1"), msg::ok);
+    EXPECT_GT(account().suits().suits(0).count(), 0) << "no special prize after all items of the set";
     EXPECT_EQ(request("RaffleShowExit"), msg::ok);
 }
 

@@ -75,7 +75,8 @@ void drawStep(AccountContext& context, const msg::cStepRaffleRandom&, msg::sStep
     raffle.set_stepstage(row->id + 1);
 }
 
-/// Draws from the raffle of an equipment set. Special prizes are the items of the set that the player has not won yet.
+/// Draws from the raffle of an equipment set. Special prizes are the items of the set that the player has not won yet, and then
+/// those of the normal raffle.
 void drawSuit(AccountContext& context, const msg::cSuitRaffleRandom& request, msg::sSuitRaffleRandom& reply) {
     msg::pSuitRaffle& suit =
         requireRecord(context.account.mutable_suits()->mutable_suits(), &msg::pSuitRaffle::suitid, request.suitid());
@@ -84,7 +85,7 @@ void drawSuit(AccountContext& context, const msg::cSuitRaffleRandom& request, ms
     for (const int32_t piece : *context.tables.sets.GetConfigItem(suit.suitid())->equips)
         if (!std::ranges::count(suit.ids(), piece)) *missing.Add() = makeItem(piece, 1);
     int32_t left = suit.count();
-    *reply.mutable_items() = draw(context, times, left, missing);
+    *reply.mutable_items() = draw(context, times, left, missing.empty() ? context.tables.offers.bestprizes() : missing);
     suit.set_count(left);
     for (const msg::pItem& item : reply.items())
         if (findRecord(missing, &msg::pItem::id, item.id()) && !std::ranges::count(suit.ids(), item.id()))
