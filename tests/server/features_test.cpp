@@ -304,6 +304,7 @@ TEST_F(FeaturesTest, ShopsAndStores) {
     EXPECT_EQ(request("PowerBuy", "id: 2"), msg::ok);
     EXPECT_GT(account().player().power(), power);
     EXPECT_EQ(client->request<msg::sPowerShopInfo>(messageID::CpowerShopInfo).num(1), 1);
+    EXPECT_EQ(request("PayActivity3Get", "id: 3"), msg::ok);  // the third purchase
 
     const auto stall = account().stores().stores(0);
     EXPECT_EQ(request("StoreBuy", text("storeID: 1 itemID: {}", stall.items(0).id())), msg::ok);

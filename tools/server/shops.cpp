@@ -25,6 +25,7 @@ void buyPower(AccountContext& context, const msg::cPowerBuy& request, msg::sPowe
     pay(context, parseItems(row->cost));
     context.account.mutable_powershop()->set_num(index, used + 1);
     *reply.mutable_items() = grant(context, singleItem(PowerItem, Power));
+    if (row->type != 1) countPurchase(context);
 }
 
 /// Exchanges `count` spirit stones for coins.
@@ -32,6 +33,7 @@ void buyManaAir(AccountContext& context, const msg::cManaAirBuy& request, msg::s
     constexpr int32_t AirPerStone = 100;
     pay(context, multiplyCounts(singleItem(ManaStoneItem, 1), request.count()));
     *reply.mutable_items() = grant(context, singleItem(ManaAirItem, AirPerStone * request.count()));
+    countPurchase(context);
 }
 
 /// A card: an offer of the shop that is active for some days.
