@@ -373,6 +373,8 @@ TEST_F(FeaturesTest, Dungeons) {
     const auto start = replyAs<msg::sDungeonStart>();
     EXPECT_EQ(start.bossloot_size(), 3);
     EXPECT_EQ(start.heroskills_size(), 0);  // the client knows the skills of the hero itself
+    // Upgrades of the sword hero's dash, without those of the thunder hero's dash.
+    EXPECT_THAT(start.skills(), testing::AllOf(testing::Contains(2901), testing::Not(testing::Contains(3901))));
     EXPECT_EQ(request("DungeonRebirth", "type: 1"), msg::ok);
     EXPECT_EQ(request("DungeonRebirth", "type: 1"), msg::no_rebirth);
     EXPECT_EQ(request("DungeonRebirth", "type: 2"), msg::ok);

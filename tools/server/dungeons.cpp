@@ -31,7 +31,12 @@ void start(AccountContext& context, const msg::cDungeonStart& request, msg::sDun
     run.set_map(map->id);
     rollBossLoot(context, map->bossnum, run);
     *reply.mutable_bossloot() = run.loot();
-    for (const auto skill : context.tables.skills.rows()) reply.add_skills(skill->id);
+    const int32_t school = context.tables.heroes.GetConfigItem(context.account.player().roleid())->schtype;
+    for (const auto skill : context.tables.skills.rows()) {
+        // Upgrades of a school that are available from the start improve its dash, which heroes of other schools do not have.
+        const bool upgradesDash = skill->initial && !skill->skillpool && skill->sect > 0;
+        if (!upgradesDash || skill->sect == school) reply.add_skills(skill->id);
+    }
     countTaskProgress(context, Goal::Dungeon);
 }
 
