@@ -172,7 +172,7 @@ function Scenarios.clickUntilLobby()
         if #buttons > 0 then buttons[round % #buttons + 1]:Click() end
         local hero = isIn "BATTLE" and UnitMgr.GetInstance.Major
         hero = hero and not GameMgr.GetInstance.mPauseGame and hero
-        if hero and not hero.Die and round % 10 == 0 then hero.mHeroData:CollectExp(30) end
+        if hero and not hero.Die and round % 10 == 0 then hero.mHeroData:CollectExp(600) end
         if hero and not hero.Die and round > 60 then hero:HandleHited(100000, 90, 1, 1) end
     end
     error "timeout: the lobby does not open"
