@@ -102,12 +102,19 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     change(MonsterSkillConfig::GetInstance(), 991).interval = 0;
     change(MapEventConfig::GetInstance(), 17).propertyvalues->at(1) = 0;
     change(MapEventConfig::GetInstance(), 6).targets->clear();
+    change(SkillConfig::GetInstance(), 3126).mutualskills->clear();
+    change(PassiveSkillConfig::GetInstance(), 901).posiveskills->pop_back();
     static const TreeDefinition typo(1900, "BTSequence \"root\"\n  BTNap \"here\"");
     change(MonsterConfig::GetInstance(), 102).ai = 1900;
     EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
         "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at a unit",
         "PositiveSkillConfig, row 302, column bullets: bullet 3020 must have type 32 here, not 23",
+        "PassiveSkillConfig, row 3025, column attrtype: 3 changes nothing in skill 302",
+        "PassiveSkillConfig, row 3026, column attrtype: 15 changes nothing in skill 302",
+        "PassiveSkillConfig, row 3027, column attrtype: 21 changes nothing in skill 302",
+        "SkillConfig, row 3126, column mutualskills: must contain 3127, which excludes this skill",
+        "SkillConfig, row 901, column initial: passive skill 901 does not upgrade skill 490",
         "PositiveSkillConfig, row 403, column bullets: bullet 4010 must have type 39 here, not 55",
         "PositiveSkillConfig, row 404, column type: cannot be learned: SkillConfig has no row with this id",
         "BulletConfig, row 4030, column modelId: type 39 hits with its model's collider and needs a model",

@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <string_view>
 
 #include "battle/ai/tree.h"
@@ -34,6 +35,8 @@ template <class T>
 std::vector<T> numbers(const std::shared_ptr<std::vector<T>>& list) {
     return list ? *list : std::vector<T>();
 }
+
+bool contains(const column::Ints& ids, int32_t id) { return ids && std::ranges::count(*ids, id) > 0; }
 
 /// Returns the values of a cell with numbers. A list of pickups, [{"id": pickup}, ...], gives their ids.
 std::vector<double> valuesOf(const Column& column, const ConfigItem& row) {
@@ -159,16 +162,22 @@ class BattleTableValidator {
             for (size_t i = 0; i < std::min(codes.size(), values.size()); ++i) checkUpgrade(cell, row, codes[i], values[i]);
     }
     void checkUpgrade(const CellRef& cell, const PassiveSkillCfgItem& row, int32_t code, float value) {
+        using enum ESkillAttrType;  // these change every skill
+        const bool isGeneral = std::ranges::count(std::array{SkillAttackMult, SkillCd, ChuMo}, static_cast<ESkillAttrType>(code));
         for (const int32_t id : numbers(row.posiveskills)) {
             const auto skill = PositiveSkillConfig::GetInstance().GetConfigItem(id);
             const auto* const type = skill ? TypeRegistry<PositiveSkillData>::find(skill->type) : nullptr;
             if (!type) continue;
+            bool hasEffect = isGeneral;
             for (const UpgradableField& field : type->rules.fields)
                 for (const FieldUpgrade& change : field.changes) {
                     if (static_cast<int32_t>(change.code) != code) continue;
+                    hasEffect = true;
                     if (change.references == FieldUpgrade::ABuff) requireBuff(cell, value);
                     if (change.references == FieldUpgrade::ABullet) requireBullet(cell, value, change.bulletRule);
                 }
+            if (!hasEffect)
+                report({"PassiveSkillConfig", row.id, "attrtype"}, fmt::format("{} changes nothing in skill {}", code, id));
         }
     }
 
@@ -176,6 +185,20 @@ class BattleTableValidator {
         const char* const target = row.passive ? "PassiveSkillConfig" : "PositiveSkillConfig";
         if (!ConfigRes::configRes().at(target)->mCfgDict.contains(row.id))
             report({"SkillConfig", row.id, "passive"}, fmt::format("{} has no row with this id", target));
+        for (const int32_t id : numbers(row.mutualskills))
+            if (const auto other = SkillConfig::GetInstance().GetConfigItem(id); other && !contains(other->mutualskills, row.id))
+                report({"SkillConfig", id, "mutualskills"}, fmt::format("must contain {}, which excludes this skill", row.id));
+        // Upgrades of skills must improve the skill that unlocks them, or the dash if they are available from the start.
+        const auto requireUpgrade = [this](const CellRef& cell, int32_t id, int32_t skill) {
+            const auto upgrade = PassiveSkillConfig::GetInstance().GetConfigItem(id);
+            if (upgrade && !numbers(upgrade->posiveskills).empty() && !contains(upgrade->posiveskills, skill))
+                report(cell, fmt::format("passive skill {} does not upgrade skill {}", id, skill));
+        };
+        for (const int32_t id : numbers(row.unlockskills))
+            if (!row.passive) requireUpgrade({"SkillConfig", row.id, "unlockskills"}, id, row.id);
+        for (const auto hero : HeroConfig::GetInstance().rows())
+            if (row.initial && !row.skillpool && (row.sect == 0 || row.sect == hero->schtype))
+                requireUpgrade({"SkillConfig", row.id, "initial"}, row.id, hero->dashSkill);
     }
 
     void checkMonsterSkill(const MonsterSkillCfgItem& row) {
