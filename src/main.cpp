@@ -89,7 +89,8 @@ int systemLanguage() {
 }
 
 void prepareDevice(const Options& options) {
-    device().packagedFolder = (isInstalled(options) ? pathBesideProgram("package") : std::filesystem::absolute(options.package).string()) + "/";
+    const std::string package = isInstalled(options) ? pathBesideProgram("package") : options.package;
+    device().packagedFolder = std::filesystem::absolute(package).string() + "/";
     device().dataFolder = options.data + "/";
     device().language = systemLanguage();
     settings().open(options.data + "/settings.json");

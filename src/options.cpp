@@ -32,8 +32,8 @@ void addOptions(CLI::App& commandLine, Options& options) {
     };
     commandLine.add_flag("--headless", options.headless, "run without a window, print each step and answer questions with yes");
     add("--data", options.data, "DIR", "folder for settings and downloads");
-    add("--resources", options.resourceServer, "URL", "resource server, instead of the one in the build settings")->check(checkUrl);
-    add("--game", options.gameServer, "HOST:PORT", "game server, instead of the one in the build settings")->check(checkHostAndPort);
+    add("--resources", options.resourceServer, "URL", "resource server to use instead of the usual one")->check(checkUrl);
+    add("--game", options.gameServer, "HOST:PORT", "game server to use instead of the usual one")->check(checkHostAndPort);
     add("--seconds", options.seconds, "N", "quit after N seconds of game time")->check(checkPositive);
     add("--speed", options.speed, "X", "time factor")->check(checkPositive);
     add("--seed", options.seed, "N", "random seed");

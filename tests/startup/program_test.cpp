@@ -73,7 +73,7 @@ class ProgramTest : public GameTest {
 
     using Strings = std::vector<std::string>;
     static constexpr int Never = 1 << 30;
-    /// Starts the client with its log in a file, by way of the launcher unless the options name a package. It is killed after this
+    /// Starts the client with its log in a file, through the launcher unless the options name a package. It is killed after this
     /// many changes to its data folder.
     Process start(const Strings& options, const std::string& data = "data", int changes = Never) {
         const bool isClient = std::ranges::find(options, "--package") != options.end();
@@ -247,8 +247,8 @@ TEST_P(InterruptedUpdateTest, LeavesOneCompleteRelease) {
         removeFiles(path("data"));
         std::string firstLine;
         {
-            Process interrupted = start({"--package", contentFolder("old") + "/package", "--settings", path("build/settings.json"),
-                                         "--resources", server.address()}, "data", changes);
+            Process interrupted = start({"--package", contentFolder("old") + "/package", "--resources", server.address(),
+                                         "--settings", path("build/settings.json")}, "data", changes);
             firstLine = firstScriptLine(interrupted);
         }
         if (firstLine == updated) {

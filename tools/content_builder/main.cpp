@@ -28,11 +28,10 @@ static std::vector<std::string> findTableErrors(const TableErrors& tables, const
 
 enum ExitStatus { Complete = 0, Failed = 1, HasErrors = 2 };  // with `HasErrors` the game can start, but lacks something
 
-/// Builds the content if it has changed, and prints all errors, on every run until they are fixed. Creates missing build settings.
+/// Builds the content and prints all errors, on every run until they are fixed. Creates missing build settings.
 static ExitStatus build(const std::string& content, const std::string& out, const std::string& settings) {
     BuildSettings::get().load(settings, true);
     const ContentBuildStamp stamp(content, out, settings);
-    if (stamp.isUpToDate()) return Complete;
     bool hasNoErrors = true;
     const LogListener listener([&](LogLevel level, std::string_view) { hasNoErrors &= level != LogLevel::Error; });
     const BuildReport report = buildContent(content, out);

@@ -1,10 +1,11 @@
-// Starts the client, and local servers where neither the command line nor the build settings name one. `./run` starts this program,
-// which then builds the content first. An installed game without servers of its own starts it, too.
+// Starts the client, and a local server for each that neither the command line nor the build settings name. `./run` starts this
+// program, which then builds the content first. An installed game without servers of its own starts it, too.
 #include <CLI/CLI.hpp>
 
 #include <cstdio>
 #include <filesystem>
 
+#include "content_builder/content_build_stamp.h"
 #include "foundation/build_settings.h"
 #include "launcher/account_storage.h"
 #include "options.h"
@@ -24,6 +25,7 @@ struct ServerFolders {
 
 /// Builds the content if it has changed. Exits if the game cannot start with it; the content builder has printed the errors.
 void buildContent(const std::string& content, const std::string& output, const std::string& settings) {
+    if (ContentBuildStamp(content, output, settings).isUpToDate()) return;
     constexpr int Failed = 1;  // other errors are printed, too, but the game can start
     Process contentBuilder({pathBesideProgram("content_builder"), content, output, settings});
     while (!contentBuilder.readLine().empty()) {
