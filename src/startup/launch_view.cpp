@@ -130,6 +130,7 @@ bool LaunchView::autoAccepts(const char* question) {
 
 /// Also sets the page's visibility, because some UI packages of the launch screen hide the page at first.
 void LaunchView::showPrivacyPage(bool shows) {
+    showNote("");
     selectPage("state", shows ? Privacy : Progress);
     if (ui::Element* const page = mPanel ? mPanel->child("privacy") : nullptr) page->setVisible(shows);
 }

@@ -75,10 +75,12 @@ TEST_F(LaunchViewTest, AsksForConsent) {
     hasBrowser = false;
     EXPECT_TRUE(click("userBtn"));
     EXPECT_THAT(screen->child("note")->text(), testing::HasSubstr("https://a.b/terms"));
+    EXPECT_TRUE(screen->child("note")->visible());
     EXPECT_EQ(settings().number("privacy"), 0);
     EXPECT_TRUE(click("confirmPBtn"));
     EXPECT_EQ(settings().number("privacy"), 1);
     EXPECT_FALSE(click("cancelPBtn")) << "the page is closed";
+    EXPECT_FALSE(screen->child("note")->visible()) << "it would cover the progress";
     writeFile(path("full"), "");
     settings().open(path("full/settings.json"));  // settings cannot be saved, as on a full disk
     view->OpenPrivacyPage();
