@@ -81,11 +81,11 @@ end
 --- share of the total}.
 function SkillInfo.damageShares()
     local game = GameMgr.GetInstance
-    local total, highest = math.max(1, game:GetTotalDamage()), nil
-    return List.map(game:GetSkillBattleDataLst(), function(data)
-        highest = highest or math.max(1, data.mDamage)
+    local total, skills = game:GetTotalDamage(), List.map(game:GetSkillBattleDataLst())
+    table.sort(skills, function(a, b) return a.mDamage > b.mDamage end)  -- the list of the program ends with replaced skills
+    return List.map(skills, function(data)
         return {id = data.mId, icon = SkillInfo.icon(data.mId), name = SkillInfo.name(data.mId), damage = data.mDamage,
-                ofMost = math.min(1, data.mDamage / highest), percent = ("%d%%"):format(data.mDamage * 100 // total)}
+                ofMost = data.mDamage / skills[1].mDamage, percent = ("%d%%"):format(data.mDamage * 100 // total)}
     end)
 end
 
