@@ -1,5 +1,7 @@
 -- Scenarios of the lobby. They use each feature once, with the same requests as the screens, and check the data that
 -- the screens read. The test handles the texts that they yield, such as "disconnect".
+local List = require "lib.list"
+local SkillInfo = require "battle.skill_info"
 local Text = require "lib.text"
 
 local MaxSeconds = 60  -- of real time: after a reconnect the server waits a moment before it sends changes
@@ -138,6 +140,13 @@ end
 function Scenarios.useEveryFeature()
     LanguageUtils.LanguageType = 3  -- any number can be stored as the language
     assert(Text.get "good" == "Good", "a language without texts is shown in English")
+    for language = 0, 2 do
+        LanguageUtils.LanguageType = language
+        for _, row in ipairs(List.map(SkillConfig.GetInstance.mCfgDict)) do
+            local text = SkillInfo.description(row)
+            assert(not text:find "[{}]", "a placeholder without a value: " .. text)
+        end
+    end
     LanguageUtils.LanguageType = 0
     send("TestAddProps", "1 2000")
     send("TestAddProps", "2 9000")

@@ -50,7 +50,7 @@ function FortuneWheel.open()
         local function onStopped(prize)
             local row = prize.row
             SkillChoice.learn(row.id)
-            view:Fill{title = Text.byId(row.name), body = Text.byId(row.influenceInfo) .. " · " .. Text.byId(row.desc),
+            view:Fill{title = Text.byId(row.name), body = Text.byId(row.influenceInfo) .. " · " .. SkillInfo.description(row),
                       prize = #remainingPrizes > 0 and "×" .. #remainingPrizes or "✓"}
             button.enabled = true
             if #remainingPrizes == 0 then button.text = Text.get "go_on" end

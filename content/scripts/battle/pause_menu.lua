@@ -15,7 +15,7 @@ local function explain(view, list, ids)
     view:GetChild(list).onClickItem:Add(function(event)
         local row = SkillInfo.row(ids[event.data + 1])
         local influence = SkillInfo.isActive(row) and "" or Text.byId(row.influenceInfo) .. " · "
-        view:GetChild(list .. "Title").text = influence .. Text.byId(row.name) .. Text.get "colon" .. Text.byId(row.desc)
+        view:GetChild(list .. "Title").text = influence .. Text.byId(row.name) .. Text.get "colon" .. SkillInfo.description(row)
     end)
 end
 

@@ -20,6 +20,22 @@ function SkillInfo.icon(id)
     return row and Items.iconById(row.icon) or "glyph://🗡"
 end
 
+--- Returns what a skill or an upgrade does. Replaces the placeholders for the values of an upgrade, see tables/README.md;
+--- one without a value stays visible.
+function SkillInfo.description(row)
+    local upgrade = row.passive and PassiveSkillConfig.GetInstance:GetConfigItem(row.id)
+    if not upgrade then return Text.byId(row.desc) end
+    local values, skills = List.map(upgrade.attrvalue), List.map(upgrade.posiveskills)
+    return (Text.byId(row.desc):gsub("{(%d)([./]?)(%a*)(%%?)}", function(index, operator, column, percent)
+        local value = values[tonumber(index)]
+        if not value then return end
+        if operator == "." then value = BuffConfig.GetInstance:GetConfigItem(value // 1)[column] end
+        if operator == "/" then value = value / PositiveSkillConfig.GetInstance:GetConfigItem(skills[1])[column] end
+        value = math.abs(percent == "%" and value * 100 or value)
+        return ("%.4g%s"):format(value < 10 and value or (value + 0.5) // 1, percent)
+    end))
+end
+
 --- Returns whether the skill is active: the hero casts it automatically, and it needs a slot.
 function SkillInfo.isActive(row) return row.skillpool and not row.passive end
 
@@ -53,7 +69,7 @@ function SkillInfo.card(row)
     local level = skill and math.min(skill.level + 1, MaxShownLevel) or SkillInfo.isActive(row) and 1 or 0
     local quality = qualities[row.detailCtr]
     return {
-        icon = Items.iconById(row.icon), title = Text.byId(row.name), body = Text.byId(row.desc),
+        icon = Items.iconById(row.icon), title = Text.byId(row.name), body = SkillInfo.description(row),
         school = schools[row.sect] or "dragon", schoolName = schools[row.sect] and Text.byId(1300 + row.sect) or "",
         isNew = SkillInfo.isActive(row),
         tag = SkillInfo.isActive(row) and Text.get("new") or quality and Text.byId(1100 + quality) or "",
