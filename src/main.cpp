@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cmath>
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
@@ -18,6 +17,7 @@
 #include "platform/media/audio_output.h"
 #include "platform/files/storage.h"
 #include "platform/ui/ui.h"
+#include "platform/frame_pacer.h"
 #include "platform/log.h"
 #include "platform/loop.h"
 #include "platform/system/device.h"
@@ -147,15 +147,6 @@ void enableSoundAndBrowser() {
     };
 }
 
-/// Advances the game by the time since the last rendered frame, in frames of at most `MaxFrameTime`, so that a slow
-/// display does not slow the game down. After a stall it makes up for `MaxCatchUp` at most.
-void advanceGame(Loop& loop, float seconds) {
-    constexpr float MaxFrameTime = 0.05f, MaxCatchUp = 0.25f;  // seconds
-    seconds = std::min(seconds, MaxCatchUp);
-    const float count = std::ceil(seconds / MaxFrameTime);
-    for (float i = 0; i < count && !loop.isQuitting(); ++i) loop.runFrame(seconds / count);
-}
-
 void runGame(const Options& options) {
     struct AfterLoop {  // destroyed after the loop: the end of the loop runs a last script, which uses the singletons and the UI
         ~AfterLoop() {
@@ -176,19 +167,21 @@ void runGame(const Options& options) {
     if (!isInteractive && !options.headless && options.seconds <= 0)
         std::puts("no display found: running without a window and signing in automatically. Ctrl+C quits");
 
-    constexpr float FrameTime = 1.0f / 60;
-    const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9 * FrameTime / options.speed));
+    constexpr float MaxCatchUp = 0.1f;  // seconds; after a longer stall, or on a machine that is too slow, the game slows down
+    const auto speed = static_cast<float>(options.speed);
+    const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9f * FramePacer::FrameLength / speed));
     auto next = std::chrono::steady_clock::now(), last = next;
-    float seconds = FrameTime;  // game time to advance; constant without a window, so that such runs can be repeated
+    FramePacer pacer;
+    int frames = 1;  // until the next picture; always 1 without a window, so that such runs can be repeated
     while (!loop.isQuitting() && !sQuitRequested && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
-        advanceGame(loop, seconds);
+        for (int i = 0; i < frames && !loop.isQuitting(); ++i) loop.runFrame(FramePacer::FrameLength);
         if (start.isFinished() && autoSignIn) autoSignIn->update();
         if (isInteractive) window->draw();
         next = std::max(next + wait, std::chrono::steady_clock::now());
         std::this_thread::sleep_until(next);
         const auto now = std::chrono::steady_clock::now();
         const std::chrono::duration<float> took = now - std::exchange(last, now);
-        if (isInteractive) seconds = took.count() * static_cast<float>(options.speed);
+        if (isInteractive) frames = pacer.framesAfter(std::min(took.count(), MaxCatchUp) * speed);
     }
     if (!options.screenshot.empty() && window) window->saveScreenshot(options.screenshot);
     const bool hasPlayerQuit = isInteractive && (loop.isQuitting() || sQuitRequested);  // for example by refusing the terms
