@@ -52,11 +52,12 @@ std::vector<AssetMd5Cfg> StagedRelease::prepareDownloads(const AssetMd5Mgr& list
     return changed;
 }
 
-/// Writes the header last, when all other files are on the disk: a release with a header is complete.
+/// Writes the header last, when all other files are on the disk: a release with a header is complete. Without downloads,
+/// because only the header has changed, there is no staging folder yet.
 void StagedRelease::markComplete(const AppHeader& header) {
-    syncFolder(path(""));
+    syncFolder(device().dataFolder);
     writeReleaseManifest(path(Header), header.mData);
-    syncFolder(path(""));
+    syncFolder(device().dataFolder);
 }
 bool StagedRelease::isComplete() { return isNewerVersion(readReleaseManifest<AppHeader>(path(Header)).appVersion, "0"); }
 

@@ -141,6 +141,12 @@ TEST_F(HotUpdateTest, FetchesWhatChanged) {
     EXPECT_THAT(server.takeRequestedFiles(), ElementsAre("Header.bin", "Configs.bin", "Lua.bin", "Md5Config.txt", "added.ab",
                                             "changed.ab", "AssetBundle"));
     EXPECT_FALSE(downloads().count("dropped.ab"));
+
+    const std::string header = *readFile(path("new/resources/Header.bin")) + "ResUrl\t\t" + server.address() + "\r\n";
+    server.setResponse("Header.bin", header);
+    ASSERT_TRUE(update());
+    EXPECT_THAT(server.takeRequestedFiles(), ElementsAre("Header.bin"));
+    EXPECT_THAT(downloads().at("Header.bin"), HasSubstr(header)) << "installed although nothing else has changed";
 }
 
 /// An invalid response is never stored: the game starts with the current release. The update succeeds when the server
