@@ -8,6 +8,7 @@
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
 #include "content_builder/content_builder.h"
+#include "platform/files/assets.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
 #include "platform/system/device.h"
@@ -327,6 +328,14 @@ TEST_F(HotUpdateTest, RepairsDamagedDownloads) {
         EXPECT_TRUE(update());
         EXPECT_EQ(downloads(), complete) << missing[0];
     }
+    // A wrong byte inside a bundle is noticed only when the game reads the file there.
+    std::string bundle = complete.at("changed.ab");
+    bundle[bundle.find("index.json") + sizeof "index.json"] ^= 1;
+    writeFile(path("data/AssetBundle/changed.ab"), bundle);
+    EXPECT_THROW(Bundle(path("data/AssetBundle/changed.ab")), IoError);
+    EXPECT_TRUE(update());
+    EXPECT_EQ(downloads(), complete);
+
     writeFile(path("data/AssetBundle/Lua/notes"), "");  // files that scripts have written are kept
     writeFile(path("data/AssetBundle/Lua/saved"), "42");
     EXPECT_TRUE(update());

@@ -75,12 +75,28 @@ std::shared_ptr<Object> resolveAsset(std::string_view path) {
 
 Bundle::~Bundle() { std::erase(openBundles(), this); }
 
-Bundle::Bundle(const std::string& path) : mArchive(readRequiredFile(path), path) {
-    const Value index = parseJson(mArchive.read("index.json").value_or(""), path + "/index.json");
+/// Runs `read`. If it fails, deletes the bundle, so that the next start of the game restores it.
+template <class Read>
+static auto readOrDelete(const std::string& bundlePath, Read read) {
+    try {
+        return read();
+    } catch (const IoError&) {
+        removeFiles(bundlePath);
+        throw;
+    }
+}
+
+Bundle::Bundle(const std::string& path)
+    : mPath(path), mArchive(readOrDelete(path, [&] { return readRequiredFile(path); }), path) {
+    const Value index = parseJson(read("index.json").value_or(""), path + "/index.json");
     for (const auto& [name, entry] : mapOf(memberOf(index, "assets")))
         mEntries[name] = {textOf(memberOf(entry, "kind")), textOf(memberOf(entry, "file")), {}};
     for (const Value& scene : listOf(memberOf(index, "scenes"))) mScenes.push_back(scene.as<std::string>());
     openBundles().push_back(this);
+}
+
+std::optional<std::string> Bundle::read(const std::string& file) const {
+    return readOrDelete(mPath, [&] { return mArchive.read(file); });
 }
 
 std::shared_ptr<Asset> Bundle::load(const std::string& name) {
@@ -88,7 +104,7 @@ std::shared_ptr<Asset> Bundle::load(const std::string& name) {
     if (found == mEntries.end()) return nullptr;
     Entry& entry = mEntries.at(name);
     if (auto loaded = entry.loaded.lock()) return loaded;
-    const auto bytes = mArchive.read(entry.file);
+    const auto bytes = read(entry.file);
     if (!bytes) throw IoError(name + ": its file is missing in the bundle");
     const auto asset = makeAsset(entry.kind, *bytes, name);
     entry.loaded = asset;

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,7 +23,8 @@ class TextAsset : public Asset {
 };
 
 /// An archive of assets. Its "index.json" is {"assets": {path: {"kind", "file"}}, "scenes": [paths]}. While a bundle
-/// exists, `findAsset` searches it.
+/// exists, `findAsset` searches it. A bundle that turns out to be damaged deletes its file: the update at the next start
+/// of the game restores missing bundles.
 class Bundle : public Object {
    public:
     /// Throws an IoError or a FormatError for an invalid file.
@@ -38,6 +40,9 @@ class Bundle : public Object {
         std::string kind, file;
         std::weak_ptr<Asset> loaded;
     };
+    std::optional<std::string> read(const std::string& file) const;
+
+    const std::string mPath;
     ZipReader mArchive;
     OrderedMap<std::string, Entry> mEntries;
     std::vector<std::string> mScenes;
