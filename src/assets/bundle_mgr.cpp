@@ -33,36 +33,37 @@ std::shared_ptr<VideoClip> BundleMgr::LoadVideoClip(const std::string& bundleNam
     return clip;
 }
 
-/// Returns false and keeps the current scene if the bundle has none.
-static bool replaceScene(AssetBundleExt& bundle) {
-    const auto scene = std::dynamic_pointer_cast<Template>(bundle.LoadAsset(bundle.scene()));
-    if (!scene) {
-        Log::e(bundle.abPath, " has no scene");
-        return false;
-    }
+/// Returns null if the bundle cannot be loaded or has no scene.
+static std::shared_ptr<Template> loadSceneOf(const std::shared_ptr<AssetBundleExt>& bundle) {
+    return bundle ? std::dynamic_pointer_cast<Template>(bundle->LoadAsset(bundle->scene())) : nullptr;
+}
+
+/// Replaces the current scene and releases the bundle of the new one.
+static void enterScene(const std::shared_ptr<AssetBundleExt>& bundle, const Template& scene) {
     Loop::get().destroyScene();
-    scene->instantiate();
-    return true;
+    scene.instantiate();
+    AssetMgr::GetInstance().UnLoadBundle(bundle);
 }
 
 void BundleMgr::LoadScene(const std::string& bundleName, const std::string&) {
     const auto bundle = LoadBundle(bundleName);
-    if (!bundle) return;
-    replaceScene(*bundle);
-    AssetMgr::GetInstance().UnLoadBundle(bundle);
+    const auto scene = loadSceneOf(bundle);
+    scene ? enterScene(bundle, *scene) : Log::e("there is no scene in ", bundleName);
 }
 
-void BundleMgr::LoadSceneAsync(const std::string& bundleName, const std::string&, std::function<void()> callBack) {
-    if (auto bundle = LoadBundle(bundleName))
-        startCoroutine(persistentCoroutineHost(), enterScene(std::move(bundle), std::move(callBack)));
-}
-
-Coroutine BundleMgr::enterScene(std::shared_ptr<AssetBundleExt> bundle, std::function<void()> callBack) {
+static Coroutine enterSceneInNextFrame(std::shared_ptr<AssetBundleExt> bundle, std::shared_ptr<Template> scene,
+                                       std::function<void()> callBack) {
     co_yield NextFrame();
-    const bool entered = replaceScene(*bundle);
+    enterScene(bundle, *scene);
     co_yield EndOfFrame();
-    AssetMgr::GetInstance().UnLoadBundle(bundle);
-    if (entered && callBack) callBack();
+    if (callBack) callBack();
+}
+
+bool BundleMgr::LoadSceneAsync(const std::string& bundleName, const std::string&, std::function<void()> callBack) {
+    const auto bundle = LoadBundle(bundleName);
+    const auto scene = loadSceneOf(bundle);
+    if (scene) startCoroutine(persistentCoroutineHost(), enterSceneInNextFrame(bundle, scene, std::move(callBack)));
+    return scene != nullptr;
 }
 
 void BundleMgr::RemoveBundle(const std::string& bundleName) {

@@ -29,10 +29,8 @@ class BundleMgr : public SingletonBase<BundleMgr> {
     /// Replaces the current scene by that of the bundle, which has only one: `sceneName` is ignored. The current scene
     /// stays if the bundle cannot be loaded.
     void LoadScene(const std::string& bundleName, const std::string& sceneName);
-    /// Replaces the scene in the next frame and calls `callBack` at the end of that frame; never calls it on failure.
-    void LoadSceneAsync(const std::string& bundleName, const std::string& sceneName, std::function<void()> callBack);
+    /// Replaces the scene in the next frame and calls `callBack` at the end of that frame. Returns false and does neither if
+    /// there is no such scene.
+    bool LoadSceneAsync(const std::string& bundleName, const std::string& sceneName, std::function<void()> callBack);
     void RemoveBundle(const std::string& bundleName);
-
-   private:
-    Coroutine enterScene(std::shared_ptr<AssetBundleExt> bundle, std::function<void()> callBack);
 };

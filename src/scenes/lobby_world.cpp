@@ -13,16 +13,14 @@ bool loadLobbyWorld(std::function<void()> next) {
         Log::e("ModelConfig has no row ", LobbyWorldModelId, " for the lobby");
         return false;
     }
-    const std::string bundle = row->bundle.value_or("");
     const auto finish = [next = std::move(next)] {
         ++device().assetUnloads;
         LoadingHelper::GetInstance().CloseLoading(next);
     };
-    if (BundleMgr::GetInstance().PreLoadBundle(bundle)) {
-        BundleMgr::GetInstance().LoadSceneAsync(bundle, row->asset.value_or(""), finish);
-    } else {  // the download was deleted while the game is running: the screens work without the scene
+    if (!BundleMgr::GetInstance().LoadSceneAsync(row->bundle.value_or(""), row->asset.value_or(""), finish)) {
+        Log::e("the lobby's scene cannot be loaded");  // the screens work without it
         Loop::get().destroyScene();
-        finish();
+        Loop::get().post(finish);  // in the next frame, like with a scene: callers open the loading screen after this function
     }
     return true;
 }

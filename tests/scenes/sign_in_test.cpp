@@ -133,8 +133,10 @@ TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
 TEST_F(ScenesTest, ScreensOpenWhenTheDownloadsWereDeleted) {
     enterLobby("Tom");
     removeFiles(ResConfig::externalResDir());
+    clearEvents();
     send(ESceneEvent::ExitLobby);
     ASSERT_TRUE(waitForEvent(GameEvent::OpenLoginUI));
+    EXPECT_LT(findEvent(GameEvent::OpenLoadingUI), findEvent(GameEvent::CloseLoadingUI)) << "nothing closes it afterwards";
 }
 
 TEST_F(ScenesTest, RefusalIsReportedOnce) {

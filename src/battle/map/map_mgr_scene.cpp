@@ -18,16 +18,14 @@ void MapMgr::initScene(int32_t mapId, const std::function<void()>& callback) {
     mMapCfg = findRow<MapConfig>(mapId);
     const auto scene = findRow<ModelConfig>(mMapCfg ? mMapCfg->modelId : 0);
     const std::string name = scene ? scene->bundle.value_or("") : "";
-    const auto bundle = scene ? BundleMgr::GetInstance().LoadBundle(name) : nullptr;
-    const auto asset = bundle ? bundle->LoadAsset(bundle->scene()) : nullptr;  // kept, or loading would read it again
-    if (!asset) return GameMgr::abortBattle("there is no scene for " + std::to_string(mapId));
-    BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback, asset] {
+    const bool loads = scene && BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback] {
         ++device().assetUnloads;
         if (!MapMgr::GetInstance().initSceneRoot())
             return GameMgr::abortBattle("scene " + name + " has no `sceneRoot` with `model`, `effect` and `prop`");
         CameraMgr::GetInstance().ShowMainCamera();
         callback();
     });
+    if (!loads) GameMgr::abortBattle("there is no scene for " + std::to_string(mapId));
 }
 bool MapMgr::initSceneRoot() {
     const SceneObject* const root = SceneObject::find("sceneRoot");
