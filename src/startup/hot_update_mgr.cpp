@@ -153,6 +153,11 @@ std::string HotUpdateMgr::serverBaseUrl() const {
     return url;
 }
 
+double HotUpdateMgr::arrivedKilobytes() const {
+    const bool isArriving = mRequest && mRequest->result() == WebRequest::Result::Running;
+    return isArriving ? static_cast<double>(mRequest->bytes.size()) / 1024 : 0;
+}
+
 static void logFailure(const char* name, Task task, const std::string& reason, const std::string& source) {
     Log::e(fmt::format("UpdateManager:RequestLocalData {}, curTask={}, error={}, srcPath={}, destPath={}", name,
                        enumText(task), reason, source, ResConfig::externalResDir()));

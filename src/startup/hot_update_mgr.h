@@ -45,6 +45,7 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     bool isRetrying() const { return mFailures > 0; }  ///< the last task failed and is retried automatically
     const std::string& version() const { return mLocalHeader.resVsersion; }  ///< of the installed release
     double totalSize = 0, curSizeProgress = 0;  ///< kilobytes of bundles to download, and downloaded so far
+    double arrivedKilobytes() const;            ///< of the file that is being downloaded, which `curSizeProgress` does not count
     bool mPause = false;
 
    private:

@@ -106,10 +106,14 @@ void LaunchView::selectPage(const char* controller, int page) {
     found->select(page);
 }
 
+std::string LaunchView::statusText(Status status, const std::string& sizes) {
+    const std::string text = StatusTexts[status][language()];
+    return text + (sizes.empty() || text.ends_with(':') ? "" : " ") + sizes;
+}
+
 void LaunchView::showStatus(Status status, const std::string& sizes) {
-    std::string text = StatusTexts[status][language()];
-    if (!sizes.empty() && !text.ends_with(':')) text += ' ';
-    text += sizes;
+    const std::string text = statusText(status, sizes);
+    if (sAutoAccept) Log::d(text);
     const ui::Element* const line = requireElement("loadProgress");
     if (status < NoConnection)
         mStatusBeforeError.clear();
@@ -119,7 +123,6 @@ void LaunchView::showStatus(Status status, const std::string& sizes) {
 }
 
 void LaunchView::setStatusText(const std::string& text) {
-    if (sAutoAccept) Log::d(text);
     if (ui::Element* const line = requireElement("loadProgress")) line->setText(text);
 }
 
@@ -142,9 +145,20 @@ void LaunchView::OpenPrivacyPage() {
 
 void LaunchView::Release() { object().destroy(); }
 
+/// Shows how much has been downloaded, also of the file that is arriving: on a slow connection one file can take minutes.
+void LaunchView::showDownload(double kilobytes) {
+    const bool hasTotal = totalNum > 0;  // false while scripts and tables are downloaded, before the bundles
+    setStatusText(statusText(Updating, getStr(kilobytes) + (hasTotal ? "/" + getStr(totalNum) : "")));
+    if (hasTotal) mFillAmount = 0.4f + static_cast<float>(0.6 * (kilobytes / totalNum));
+    mStatusBeforeError.clear();
+}
+
 /// Moves the progress bar to its target by a quarter of its length per second. The bar never moves back.
 void LaunchView::update() {
-    if (!mStatusBeforeError.empty() && !HotUpdateMgr::GetInstance().isRetrying())
+    const HotUpdateMgr* const updater = HotUpdateMgr::TryGetInstance();
+    if (const double arrived = updater ? updater->arrivedKilobytes() : 0; arrived > 0)
+        showDownload(updater->curSizeProgress + arrived);
+    else if (!mStatusBeforeError.empty() && !(updater && updater->isRetrying()))
         setStatusText(std::exchange(mStatusBeforeError, {}));
     auto* const bar = dynamic_cast<ui::Shape*>(requireElement("progressBar"));
     if (!bar || mCurFillAmount >= mFillAmount) return;
@@ -179,9 +193,8 @@ void LaunchView::setTotal(const Args& args) {
 }
 
 void LaunchView::setProgress(const Args& args) {
-    const double done = arg<double>(args, 0);
-    showStatus(Updating, getStr(done) + "/" + getStr(totalNum));
-    mFillAmount = totalNum > 0 ? 0.4f + static_cast<float>(0.6 * (done / totalNum)) : 1;
+    showDownload(arg<double>(args, 0));
+    if (totalNum <= 0) mFillAmount = 1;
 }
 
 void LaunchView::setRemoteDataNetWork() {

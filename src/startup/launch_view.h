@@ -46,7 +46,9 @@ class LaunchView : public Component {
     void openPage(const std::string& address);
     void openInBrowser(const std::string& address, std::function<void()> opened = {});
     void showNote(const std::string& text);
+    static std::string statusText(Status status, const std::string& sizes);
     void showStatus(Status status, const std::string& sizes = {});
+    void showDownload(double kilobytes);
     void setStatusText(const std::string& text);
 
     Ref<ui::Group> mPanel;

@@ -1,5 +1,10 @@
 #include "startup/launch_view.h"
 
+#include <httplib.h>
+
+#include <atomic>
+#include <thread>
+
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
@@ -7,6 +12,7 @@
 #include "platform/ui/controller.h"
 #include "platform/ui/shape.h"
 #include "platform/system/device.h"
+#include "platform/system/web_request.h"
 #include "startup/hot_update_mgr.h"
 
 /// Tests the launch screen of the sample game.
@@ -64,6 +70,37 @@ TEST_F(LaunchViewTest, ShowsTheUpdateProgress) {
     raise(GameEvent::HotUpdateOver);
     frames(200);
     EXPECT_NEAR(bar->fillAmount, 1, 0.006);
+}
+
+/// On a slow connection a single file can take minutes.
+TEST_F(LaunchViewTest, CountsTheBytesThatArrive) {
+    httplib::Server server;
+    std::atomic<bool> isStopping = false;
+    server.Get("/Header.bin", [](const auto&, auto& answer) {
+        answer.set_content("AppVersion\t\t1.0.0\nConfigs\t\t1", "text/plain");
+    });
+    server.Get("/Configs.bin", [&](const auto&, auto& answer) {
+        answer.set_content_provider(1 << 20, "text/plain", [&](size_t sent, size_t, httplib::DataSink& sink) {
+            if (sent == 0) return sink.write(std::string(3 << 10, 'x').data(), 3 << 10);
+            while (!isStopping) std::this_thread::yield();
+            return false;
+        });
+    });
+    BuildSettings::get().set("resourceUrl", "http://127.0.0.1:" + std::to_string(server.bind_to_any_port("127.0.0.1")));
+    std::thread thread([&] { server.listen_after_bind(); });
+    while (!server.is_running()) std::this_thread::yield();
+    writeFile(path("package/AssetBundle/Header.bin"), "AppVersion\t\t1.0.0");
+    device().dataFolder = path("data/");
+    HotUpdateMgr::GetInstance().BeginHotUpdate();
+    for (int frame = 0; frame < 1000 && !status().starts_with("Updating"); ++frame) {
+        frames(1);
+        WebRequest::waitForActivity();
+    }
+    EXPECT_EQ(status(), "Updating resources 3KB");
+    isStopping = true;
+    server.stop();
+    thread.join();
+    BuildSettings::get().set("resourceUrl", "");
 }
 
 TEST_F(LaunchViewTest, AsksForConsent) {
