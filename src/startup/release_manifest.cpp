@@ -87,7 +87,9 @@ void AppHeader::LoadFromFile(const std::string& path) { LoadFromBytes(readRequir
 
 /// Reads the lines from last to first, so that the first of two lines with the same key wins.
 void AppHeader::LoadFromBytes(const std::string& bytes) {
+    constexpr size_t SizeLimit = 1 << 16;  // in bytes
     if (bytes.empty()) throw FormatError("the version header is empty");
+    if (bytes.size() > SizeLimit) throw FormatError("the version header is too large");
     mData = StringUtils::RemoveUTF8BOM(bytes);
     auto lines = linesOf(mData);
     std::erase_if(lines, [](std::string_view line) { return line.find(Delimiter) == line.npos; });

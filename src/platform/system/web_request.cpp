@@ -6,7 +6,7 @@
 #include "platform/log.h"
 
 namespace {
-constexpr size_t SizeLimit = size_t{256} << 20;  // of a response, in bytes
+constexpr size_t SizeLimit = size_t{256} << 20, HeaderLimit = 256 << 10;  // of a response, in bytes
 bool sPlainHttp = false;
 
 /// Returns the handle that runs all requests. Sharing it lets later requests reuse open connections.
@@ -59,6 +59,7 @@ struct WebRequest::Transfer {
     curl_slist* headers = nullptr;
     char reason[CURL_ERROR_SIZE] = "";
     std::string rejection;  // why a redirect was not followed; see `urlError`
+    size_t headerSize = 0;  // of all responses so far, with trailers
     ~Transfer() {
         curl_multi_remove_handle(curlMulti(), handle);
         curl_easy_cleanup(handle);
@@ -69,6 +70,11 @@ struct WebRequest::Transfer {
         if (bytes.size() + size > SizeLimit) return 0;
         bytes.append(data, size);
         return size;
+    }
+    static size_t countHeader(const char*, size_t, size_t size, void* transfer) {
+        size_t& total = static_cast<Transfer*>(transfer)->headerSize;
+        total += size;
+        return total > HeaderLimit ? 0 : size;
     }
     /// Called by libcurl before each request, so that the URLs of redirects are checked, too.
     static int check(void* transfer, char*, char*, int, int) {
@@ -121,6 +127,8 @@ void WebRequest::start(const std::string& url, const std::string* json, int time
     curl_easy_setopt(handle, CURLOPT_PRIVATE, this);
     curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, &Transfer::appendBytes);
     curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
+    curl_easy_setopt(handle, CURLOPT_HEADERFUNCTION, &Transfer::countHeader);
+    curl_easy_setopt(handle, CURLOPT_HEADERDATA, mTransfer.get());
     curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, mTransfer->reason);
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_NOPROXY, "localhost,127.0.0.1,::1");
