@@ -1,6 +1,9 @@
 #include "startup/hot_update_mgr.h"
 
+#include <sys/resource.h>
+
 #include <chrono>
+#include <csignal>
 #include <map>
 
 #include "foundation/build_settings.h"
@@ -360,12 +363,27 @@ TEST_F(HotUpdateTest, RepairsDamagedDownloads) {
     EXPECT_TRUE(update());
     EXPECT_EQ(downloads(), complete);
 
-    // The new release cannot be written: a file blocks its folder.
-    writeFile(path("data/Update"), "");
+    for (const char* name : {"data/AssetBundle", "data/Update"}) {
+        removeFiles(path(name));
+        writeFile(path(name), "a file in place of the folder");
+        EXPECT_TRUE(update());
+        EXPECT_EQ(downloads(), complete) << name;
+    }
+}
+
+TEST_F(HotUpdateTest, KeepsTheReleaseWhenTheDiskIsFull) {
+    const auto old = downloadsAfter("old");
     serve("new");
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{0, before.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);  // writing fails instead
+    setrlimit(RLIMIT_FSIZE, &full);
     EXPECT_TRUE(update(GameEvent::HotUpdateFail));
     EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
-    EXPECT_EQ(downloads(), complete);
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(downloads(), old);
 }
 
 TEST(UpdateFilesTest, ReadsAndOrdersVersions) {

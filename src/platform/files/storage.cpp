@@ -130,9 +130,10 @@ uint64_t fileSize(const std::string& path) {
 }
 
 void removeFiles(const std::string& path) {
+    const fs::path target(path);
     std::error_code reason;
-    fs::remove_all(path, reason);
-    if (reason) throw IoError(path + " cannot be removed: " + reason.message());
+    fs::remove_all(target.has_filename() ? target : target.parent_path(), reason);  // "a/" would not remove a file "a"
+    if (reason && reason != std::errc::not_a_directory) throw IoError(path + " cannot be removed: " + reason.message());
 }
 
 void moveFile(const std::string& from, const std::string& to) {
