@@ -150,4 +150,5 @@ TEST_F(FilesTest, SettingsPersistAndSecretsArePrivate) {
     EXPECT_FALSE(second.has("name"));
     EXPECT_THAT(problems, testing::ElementsAre(testing::AllOf(testing::StartsWith("stored settings are ignored: " + file),
                                                               testing::Not(testing::HasSubstr("Ann")))));
+    EXPECT_EQ(readFile(file + ".damaged"), "{\"name\": \"Ann") << "kept, because saving replaces the settings";
 }

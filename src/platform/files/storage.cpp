@@ -177,12 +177,11 @@ void Settings::open(std::string path, bool isProtected) {
     mPath = std::move(path);
     mProtected = isProtected;
     mValues.clear();
-    tryRun("stored settings are ignored", [&] {
-        const auto text = readFile(mPath);
-        if (!text) return;
-        const Value root = parseJson(*text, mPath);
-        if (const auto* members = std::get_if<Value::Map>(&root.data)) mValues = **members;
+    const bool isReadable = tryRun("stored settings are ignored", [&] {
+        if (const auto text = readFile(mPath)) mValues = *parseJson(*text, mPath).as<Value::Map>();
     });
+    if (isReadable) return;
+    tryRun("damaged settings cannot be kept", [&] { moveFile(mPath, mPath + ".damaged"); });  // `save` would replace the file
 }
 
 bool Settings::has(std::string_view name) const { return mValues.count(std::string(name)) > 0; }

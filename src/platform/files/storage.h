@@ -44,8 +44,8 @@ class FolderLock {
     int mFile;
 };
 
-/// Named values in a JSON file, such as the player's options. An invalid file is logged and counts as empty. A
-/// protected file is readable by its owner only, for passwords and the like.
+/// Named values in a JSON file, such as the player's options. An invalid file counts as empty, and is kept under the name
+/// with ".damaged" at its end. A protected file is readable by its owner only, for passwords and the like.
 class Settings {
    public:
     void open(std::string path, bool isProtected = false);
