@@ -128,6 +128,13 @@ TEST_F(FilesTest, FilesAreReplacedAsAWhole) {
     EXPECT_THROW(listFiles(path(std::string(300, 'x'))), IoError);  // longer than the file system allows
 }
 
+TEST_F(FilesTest, InterruptedWritesAreRemoved) {
+    const std::string running = "a.json." + std::to_string(getpid()) + ".new";
+    for (const std::string& file : {running, std::string("a.json.999999999.new"), std::string("a.new")}) writeFile(path(file), "");
+    removeInterruptedWrites(path(""));
+    EXPECT_THAT(listFiles(path("")), testing::ElementsAre(running, "a.new"));
+}
+
 TEST_F(FilesTest, SettingsPersistAndSecretsArePrivate) {
     const std::string file = path("secrets.json");
     writeFile(file + "." + std::to_string(getpid()) + ".new", "left by an interrupted write");

@@ -23,6 +23,7 @@ static bool isSalt(std::string_view text) {
 }
 
 AccountFiles::AccountFiles(std::string folder) : mFolder(std::move(folder)) {
+    removeInterruptedWrites(mFolder);
     const std::string path = mFolder + "/salt";
     const auto stored = readFile(path);
     if (stored && isSalt(*stored)) {

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -96,6 +98,17 @@ std::string readRequiredFile(const std::string& path) {
 
 void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(path, bytes, 0644); }
 
+void removeInterruptedWrites(const std::string& folder) {
+    std::error_code missing;
+    for (const auto& file : fs::directory_iterator(folder, missing)) {
+        const fs::path path = file.path();
+        int writer = 0;
+        const bool isTemporary =
+            path.extension() == ".new" && std::sscanf(path.stem().extension().c_str(), ".%d", &writer) == 1 && writer > 0;
+        if (isTemporary && ::kill(writer, 0) != 0 && errno == ESRCH) removeFiles(path);
+    }
+}
+
 bool createFile(const std::string& path, std::string_view bytes) {
     const std::string temporary = writeTemporaryFile(path, bytes, 0644);
     const bool isCreated = ::link(temporary.c_str(), path.c_str()) == 0;  // unlike `rename`, fails if the file exists
@@ -167,9 +180,11 @@ FolderLock::FolderLock(const std::string& folder) {
     createParentFolder(path);
     mFile = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
     if (mFile < 0) fail(path, "written");
-    if (::flock(mFile, LOCK_EX | LOCK_NB) == 0) return;
-    ::close(mFile);
-    throw IoError(folder + " is in use by another game");
+    if (::flock(mFile, LOCK_EX | LOCK_NB) != 0) {
+        ::close(mFile);
+        throw IoError(folder + " is in use by another game");
+    }
+    removeInterruptedWrites(folder);
 }
 FolderLock::~FolderLock() { ::close(mFile); }
 

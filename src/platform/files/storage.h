@@ -15,6 +15,8 @@ std::optional<std::string> readFile(const std::string& path);
 std::string readRequiredFile(const std::string& path);  ///< throws an IoError if the file does not exist
 /// Writes a file atomically: to a temporary file that is renamed. An interruption leaves the old content.
 void writeFile(const std::string& path, std::string_view bytes);
+/// Removes the temporary files of `writeFile` that killed processes have left in a folder.
+void removeInterruptedWrites(const std::string& folder);
 /// Creates a file atomically. Returns false and changes nothing if it exists already.
 bool createFile(const std::string& path, std::string_view bytes);
 /// Waits until everything written below a folder is on the disk, so that a power failure cannot damage it.
@@ -33,7 +35,8 @@ std::vector<std::string> listFiles(const std::string& folder);
 /// Returns the folder in which programs keep data of this user: $XDG_DATA_HOME or ~/.local/share.
 std::string userDataFolder();
 
-/// Reserves a folder for this process until the lock is destroyed. Throws an IoError if another process has reserved it.
+/// Reserves a folder for this process until the lock is destroyed, and removes interrupted writes there. Throws an IoError if
+/// another process has reserved it.
 class FolderLock {
    public:
     explicit FolderLock(const std::string& folder);
