@@ -39,6 +39,7 @@ function Revival.open()
     timer = Timer.every(0.1, function()
         if IsNull(reviveButton) then return Revival.stopCountdown() end  -- the run has ended
         if reviveButton.waiting then return end  -- the request was sent
+        if not UI.Root.isWindowActive then return end  -- the player looks at another window
         left = left - 0.1
         if left <= 0 then return giveUp() end
         show()
