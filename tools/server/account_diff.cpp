@@ -160,8 +160,10 @@ void pushAccountChanges(const Account& before, const Account& after, bool client
     }
     pushWhole<msg::sRaffleUpdate>(messageID::SraffleUpdate, before.raffle(), after.raffle(), push);
     pushWhole<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate, before.suits(), after.suits(), push);
-    pushChangedRecords(messageID::SmailUpdate, &msg::sMailUpdate::mutable_mails, before.mails().mails(), after.mails().mails(),
-                       &msg::pMail::id, push);
+    // A client that is ahead may have the mails in another language: changing the language causes a reconnection.
+    pushChangedRecords(messageID::SmailUpdate, &msg::sMailUpdate::mutable_mails,
+                       clientMayBeAhead ? Records<msg::pMail>() : before.mails().mails(), after.mails().mails(), &msg::pMail::id,
+                       push);
     pushWhole<msg::sSignUpdate>(messageID::SsignUpdate, before.sign(), after.sign(), push);
     if (!areEqual(before.seven(), after.seven())) {
         msg::sSevenUpdate update;
