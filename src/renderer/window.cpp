@@ -116,7 +116,10 @@ static Vec2 keyboardDirection() {
 }
 
 void Window::readInput() {
+    // The button's state is read before the events, which then include the release.
+    const bool isReleased = mIgnoresRelease && !(SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK);
     for (SDL_Event event; SDL_PollEvent(&event);) handle(event);
+    if (isReleased) mIgnoresRelease = false;  // another window has received the release
     updateTextInput();
     ui::Root::get().steered = keyboardDirection();
 }
@@ -162,6 +165,7 @@ void Window::handle(const SDL_Event& event) {
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
                 root.isWindowActive = false;
                 if (ui::Touch* const held = root.touch(MouseTouchId)) {  // the release may go to the other window
+                    mIgnoresRelease = true;
                     held->isClick = false;
                     root.touchEnd(MouseTouchId, device().pointerX, device().pointerY);
                 }
@@ -178,7 +182,7 @@ void Window::handle(const SDL_Event& event) {
             root.touchBegin(MouseTouchId, device().pointerX, device().pointerY);
             break;
         case SDL_MOUSEBUTTONUP:
-            if (event.button.button != SDL_BUTTON_LEFT) break;
+            if (event.button.button != SDL_BUTTON_LEFT || std::exchange(mIgnoresRelease, false)) break;
             setPointer(event.button.x, event.button.y);
             // SDL drops a press if it has missed the release before.
             if (root.isWindowActive && !root.touch(MouseTouchId))

@@ -35,5 +35,6 @@ class Window {
     float mPixelsPerPoint = 1;  // above 1 on high-density screens; SDL reports the mouse in points
     std::unique_ptr<Renderer> mRenderer;
     std::string mTitle;
+    bool mIgnoresRelease = false;  // the mouse button is still held from a touch that the loss of the focus has ended
     Ref<ui::Input> mField;  // the text field for which text input is active
 };

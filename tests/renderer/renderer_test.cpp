@@ -92,7 +92,8 @@ TEST_F(RendererTest, DrawsBackdropThenSceneThenInterface) {
     EXPECT_FALSE(isBlue(screenshot()(655, 364)));
 }
 
-/// If another window takes the focus while the mouse button is held, this one receives no release, and SDL drops the next press.
+/// If another window takes the focus while the mouse button is held, the release belongs to no touch. If that window receives
+/// the release, SDL drops the next press.
 TEST_F(RendererTest, MouseTouchesEndWithTheFocus) {
     script.run(R"(log = '' button = UI.Button() button:SetSize(1280, 720) UI.Root:AddChild(button)
         button.onClick:Add(function() log = log .. 'click ' end)
@@ -105,7 +106,10 @@ TEST_F(RendererTest, MouseTouchesEndWithTheFocus) {
     const auto button = [](uint32_t type) { return SDL_Event{.button = {.type = type, .button = SDL_BUTTON_LEFT, .x = 9, .y = 9}}; };
     const auto focus = [](uint8_t change) { return SDL_Event{.window = {.type = SDL_WINDOWEVENT, .event = change}}; };
     EXPECT_EQ(logAfter({button(SDL_MOUSEBUTTONDOWN), focus(SDL_WINDOWEVENT_FOCUS_LOST)}), "end ");
-    EXPECT_EQ(logAfter({focus(SDL_WINDOWEVENT_FOCUS_GAINED), button(SDL_MOUSEBUTTONUP)}), "end end click ");
+    EXPECT_EQ(logAfter({focus(SDL_WINDOWEVENT_FOCUS_GAINED), button(SDL_MOUSEBUTTONUP)}), "end ");
+    EXPECT_EQ(logAfter({button(SDL_MOUSEBUTTONDOWN), focus(SDL_WINDOWEVENT_FOCUS_LOST)}), "end end ");
+    EXPECT_EQ(logAfter({}), "end end ") << "the system reports the button as released";
+    EXPECT_EQ(logAfter({focus(SDL_WINDOWEVENT_FOCUS_GAINED), button(SDL_MOUSEBUTTONUP)}), "end end end click ");
 }
 
 TEST_F(RendererTest, BlurAffectsOnlyItsElement) {
