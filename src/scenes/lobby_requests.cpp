@@ -1,6 +1,10 @@
 #include "scenes/lobby_requests.h"
 
+#include <google/protobuf/message.h>
+
 #include <algorithm>
+
+#include "net/request.h"
 
 using E = ESceneEvent;
 using M = messageID;
@@ -70,4 +74,11 @@ static const LobbyRequest requests[] = {
 const LobbyRequest* lobbyRequestFor(ESceneEvent event) {
     const auto* found = std::ranges::find(requests, event, &LobbyRequest::event);
     return found == std::end(requests) ? nullptr : found;
+}
+
+std::optional<std::string> replyNameFor(ESceneEvent event) {
+    const LobbyRequest* const request = lobbyRequestFor(event);
+    if (!request) return std::nullopt;
+    const auto reply = static_cast<messageID>(static_cast<int>(request->id) + 1);
+    return newMessage(reply)->GetDescriptor()->name().substr(1);
 }

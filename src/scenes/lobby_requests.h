@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "flow/scene_event.h"
@@ -13,3 +15,5 @@ struct LobbyRequest {
 };
 /// Returns null if the event sends no request.
 const LobbyRequest* lobbyRequestFor(ESceneEvent event);
+/// Returns the name of the reply without its "s": "MailList" for `Mails`. Null if the event sends no request.
+std::optional<std::string> replyNameFor(ESceneEvent event);

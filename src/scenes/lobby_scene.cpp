@@ -83,4 +83,5 @@ void LobbyScene::resetForNextPlayer() {
 static ClassBinding<LobbyScene, SceneBase> lobbyScene("LobbyScene", {
     {"InitScene", &LobbyScene::InitScene},
     {"mInitMsg", &LobbyScene::mInitMsg},
+    {"GetReplyName", &replyNameFor},
 });

@@ -5,24 +5,8 @@ local Timer = require "lib.timer"
 
 local Server = {ReplyTimeout = 5}  -- seconds
 
--- Replies whose names differ from their requests.
-local replyNames = {
-    Equip = "RoleChangeEquip",
-    EquipAdvance = "EquipUpgrade",
-    DrugPutIn = "DrugHolePutIn",
-    DrugGetOut = "DrugHoleGetOut",
-    DrugSpeedUp = "DrugHoleSpeedUp",
-    ExchangeMana = "ManaAirBuy",
-    NpcStoreBuy = "StoreBuy",
-    NpcStoreRefresh = "StoreRefresh",
-    CSuitRaffleRandom = "SuitRaffleRandom",
-    CRaffleShowJoin = "RaffleShowJoin",
-    CDungeonGetAllReward = "DungeonGetAllReward",
-    EnterDungeon = "DungeonStart",
-    MajorRevive = "DungeonRebirth",
-    ReRoll = "DungeonRefresh",
-    CDeleteUser = "Delete",
-}
+-- Replies to the requests of a battle. The program knows those of the lobby.
+local battleReplies = {EnterDungeon = "DungeonStart", MajorRevive = "DungeonRebirth", ReRoll = "DungeonRefresh"}
 
 local pending = {}  -- reply id to waiting requests, oldest first: replies arrive in the order of the requests
 local listeners = {}  -- message id to handler
@@ -61,9 +45,9 @@ end
 --- Raises a scene event and calls `done(reply)`, or `done(nil)` if no reply arrives in time. `showError(text)` shows why a
 --- request failed; without it the player sees a toast. Both functions are optional.
 function Server.request(event, arguments, done, showError)
+    local reply = LobbyScene.GetReplyName(ESceneEvent[event]) or battleReplies[event] or event
     SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments or {})
-    -- After sending: a request that raised an error must not wait for a reply.
-    awaitReply(replyNames[event] or event, done, showError)
+    awaitReply(reply, done, showError)  -- after sending: a request that raised an error must not wait for a reply
 end
 
 --- Sends a message that has no scene event. `fields` are those of the message; the functions are called as by Server.request.
