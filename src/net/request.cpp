@@ -37,9 +37,11 @@ static const Value& requireArgument(const Args& args, size_t i) {
 std::string textArgument(const Args& args, size_t i) { return toText(requireArgument(args, i)); }
 
 static int32_t toInt32(const Value& value) {
-    if (const auto* number = std::get_if<int32_t>(&value.data)) return *number;  // from a list that C++ code created
-    return static_cast<int32_t>(value.as<int64_t>());
+    const auto* const number = std::get_if<int32_t>(&value.data);
+    return number ? *number : static_cast<int32_t>(value.as<int64_t>());
 }
+
+int32_t intArgument(const Args& args, size_t i) { return toInt32(requireArgument(args, i)); }
 
 static void setField(Message& request, const FieldDescriptor* field, const Value& value) {
     const auto& reflection = *request.GetReflection();

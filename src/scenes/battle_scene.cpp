@@ -22,11 +22,6 @@ void BattleScene::regNotifies() {
     regNetNotify(messageID::SdungeonRefresh, [this](const std::string& body) { S2CReRoll(body); });
 }
 
-/// Returns a numeric argument, which is an int32 from C++ code and an int64 from a script.
-static int32_t intArgument(const Args& body, size_t i) {
-    if (i < body.size() && std::holds_alternative<int32_t>(body[i].data)) return body[i].as<int32_t>();
-    return static_cast<int32_t>(arg<int64_t>(body, i));
-}
 static std::shared_ptr<msg::sDungeonStart> dungeonStartArgument(const Args& body) {
     return body.size() > 1 ? arg<std::shared_ptr<msg::sDungeonStart>>(body, 1) : nullptr;
 }

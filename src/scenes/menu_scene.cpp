@@ -13,7 +13,7 @@ void MenuScene::regNotifies() {
 }
 
 void MenuScene::C2SCDungeonStart(const Args& body) {
-    const auto map = static_cast<int32_t>(arg<int64_t>(body, 0));
+    const int32_t map = intArgument(body, 0);
     Log::d("C2SCDungeonStart msgId=", messageID::CdungeonStart);
     sendRequest(messageID::CdungeonStart, {"id"}, body);
     mMapId = map;
