@@ -83,10 +83,11 @@ function Alchemy:furnaceRows()
     for key = 0, AlchemyMgr.GetInstance.FurnaceMaxNum - 1 do
         local furnace = AlchemyMgr.GetInstance:GetFurnace(key)
         local next = furnace.mLv < TopLevel and furnace:GetFurnaceLvCfg(furnace.mLv + 1)
+        local level = furnace.mFurnaceLvCfg  -- nil for a furnace that is not built yet
         local coins, needs = splitCoins(Price.fromCell(next and next.costMeterial))
         rows[#rows + 1] = {
             item = {icon = Items.iconById(furnace.mCfg.icon), quality = furnace.mLv - 1, count = "+" .. furnace.mLv},
-            name = Text.byId(furnace.mCfg.name), text = Text.byId(furnace.mFurnaceLvCfg.levelDes), needs = needs,
+            name = Text.byId(furnace.mCfg.name), text = level and Text.byId(level.levelDes), needs = needs,
             action = {text = Text.get("raise"), price = coins, request = {"AlchemyFurnaceLvUp", furnace.mId},
                       onSuccess = function() furnace:UpLv() self:refresh() end,
                       reason = Navigation.dungeonLockReason(furnace.mCfg.dungeon) or not next and Text.get("highest")
@@ -99,9 +100,10 @@ end
 function Alchemy:card()
     local alchemy = AlchemyMgr.GetInstance
     local first = alchemy:GetFurnace(0)
+    local level = first.mFurnaceLvCfg
     return {
         item = {icon = Items.iconById(first.mCfg.icon), quality = first.mLv - 1}, name = Text.byId(first.mCfg.name),
-        value = Text.byId(first.mFurnaceLvCfg.name), text = Text.byId(first.mCfg.furnaceDes), progress = first.mLv / TopLevel,
+        value = level and Text.byId(level.name), text = Text.byId(first.mCfg.furnaceDes), progress = first.mLv / TopLevel,
         left = discountPercent() > 0 and Text.get("cheaper", discountPercent()) or "",
         right = Text.get("twice", alchemy:GetDoublePercent()),
     }

@@ -39,7 +39,8 @@ end
 
 local function bossRow(dungeon, index, monster)
     local map = dungeon.mCfg
-    local state = dungeon.mRewardStatuses[index - 1]
+    local states = dungeon.mRewardStatuses
+    local state = index <= states.Count and states[index - 1]
     return {
         item = {icon = Items.monsterIcon(monster), quality = 3},
         name = Text.byId(MonsterConfig.GetInstance:GetConfigItem(monster).name),
