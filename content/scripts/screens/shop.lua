@@ -7,6 +7,7 @@ local Price = require "lib.price"
 local Screen = require "lib.screen"
 local Server = require "lib.server"
 local ServerTime = require "lib.server_time"
+local subscribe = require "lib.subscribe"
 local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 
@@ -38,6 +39,8 @@ function Shop:requestOffers()
         Screen.refreshTop()
     end)
 end
+
+subscribe("OpenLoginUI", function() Shop.offers = nil end)  -- another player may sign in
 
 function Shop:showEntries(goods)
     Widgets.fillList(self.lists:GetChild("list"), goods, function(cell, offer)
