@@ -46,7 +46,8 @@ void LuaMachine::onAwake() {
 }
 
 void LuaMachine::onDestroy() {
-    if (mluaEnv) tryRun("core.dispose", [this] { mluaEnv->run("require 'core.dispose'", "dispose"); });
+    if (!mluaEnv) return;  // refused, because another machine runs the scripts
+    tryRun("core.dispose", [this] { mluaEnv->run("require 'core.dispose'", "dispose"); });
     ScriptEngine::onError = nullptr;
     mluaEnv.reset();
 }
