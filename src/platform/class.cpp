@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <deque>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/class_binding.h"
 #include "platform/class_registry.h"
@@ -18,10 +19,17 @@ struct Registry {
     std::vector<const EnumType*> enums;
     std::unordered_map<std::type_index, const Class*> byType;
     std::unordered_map<std::string_view, const Class*> byName;
+    std::unordered_set<std::string_view> names;  // of classes and enumerations, which are global variables of scripts
 };
 Registry& registry() {
     static Registry instance;
     return instance;
+}
+
+void reserveName(std::string_view name) {
+    if (registry().names.insert(name).second) return;
+    std::fprintf(stderr, "two classes or enumerations are registered under the name %s\n", std::string(name).c_str());
+    std::_Exit(1);
 }
 }  // namespace
 
@@ -41,14 +49,15 @@ void registerBinding(Class& type) {
     // Scripts must not create a second instance of a singleton: they could free it while others use it.
     if (std::ranges::any_of(type.members, [](const Member& member) { return std::string_view(member.name) == "GetInstance"; }))
         type.make = nullptr;
-    if (!registry().byName.emplace(type.name, &type).second) {
-        std::fprintf(stderr, "two classes are registered under the name %s\n", type.name.c_str());
-        std::_Exit(1);
-    }
+    reserveName(type.name);
+    registry().byName[type.name] = &type;
     registry().classes.push_back(&type);
     registry().byType[type.type] = &type;
 }
-void registerBinding(EnumType& type) { registry().enums.push_back(&type); }
+void registerBinding(EnumType& type) {
+    reserveName(type.name);
+    registry().enums.push_back(&type);
+}
 
 const Member* Class::find(std::string_view member) const {
     for (const Class* at = this; at; at = at->base)

@@ -176,7 +176,8 @@ TEST(ValueTest, MismatchNamesBothTypes) {
     EXPECT_THAT([] { Value(5).as<Value::List>(); }, testing::ThrowsMessage<CastError>("list expected, got int32"));
 }
 
-TEST_F(ScriptTest, TwoClassesCannotShareAName) {
-    EXPECT_EXIT(ClassBinding<Pet>("Texture", {}), testing::ExitedWithCode(1),
-                "two classes are registered under the name Texture");
+TEST_F(ScriptTest, ClassesAndEnumerationsCannotShareAName) {
+    const char* const error = "two classes or enumerations are registered under the name Texture";
+    EXPECT_EXIT(ClassBinding<Pet>("Texture", {}), testing::ExitedWithCode(1), error);
+    EXPECT_EXIT(EnumBinding<Phase>("Texture", {}), testing::ExitedWithCode(1), error);
 }
