@@ -42,21 +42,21 @@ void HandlerList::add(const Object* owner, Handler handler) {
 void HandlerList::remove(const Object* owner) {
     std::erase_if(mHandlers, [&](const auto& entry) { return entry->owned && entry->owner.get() == owner; });
 }
-void HandlerList::Add(ScriptValue handler) {
+void HandlerList::addScript(ScriptValue handler) {
     if (!handler) throw ArgumentNullError("the handler is null");
     auto entry = std::make_shared<Entry>();
     entry->script = std::move(handler);
     mHandlers.push_back(std::move(entry));
 }
-void HandlerList::Remove(ScriptValue handler) {
+void HandlerList::removeScript(ScriptValue handler) {
     std::erase_if(mHandlers, [&](const auto& entry) { return entry->script && entry->script == handler; });
 }
-void HandlerList::Clear() {
+void HandlerList::clearScripts() {
     std::erase_if(mHandlers, [](const auto& entry) { return bool(entry->script); });
 }
-void HandlerList::Set(ScriptValue handler) {
-    Clear();
-    if (handler) Add(std::move(handler));
+void HandlerList::setScript(ScriptValue handler) {
+    clearScripts();
+    if (handler) addScript(std::move(handler));
 }
 
 void HandlerList::call(Event& event) {
@@ -103,10 +103,10 @@ static ClassBinding<Event> eventClass("UI.Event", {
     {"CaptureTouch", &Event::captureTouch},
 });
 static ClassBinding<HandlerList> handlerList("UI.Listener", {
-    {"Add", &HandlerList::Add},
-    {"Remove", &HandlerList::Remove},
-    {"Set", &HandlerList::Set},
-    {"Clear", &HandlerList::Clear},
+    {"Add", &HandlerList::addScript},
+    {"Remove", &HandlerList::removeScript},
+    {"Set", &HandlerList::setScript},
+    {"Clear", &HandlerList::clearScripts},
 });
 static ClassBinding<Dispatcher> dispatcher("UI.Dispatcher", {
     {"On", &Dispatcher::on},

@@ -33,7 +33,6 @@ class Event : public Object {
 };
 
 /// The handlers of one event of a UI element, called in the order in which they were added. 2D scene objects use `Signal`.
-/// The capitalised functions are those for scripts (`UI.Listener`).
 class HandlerList : public Object {
    public:
     using Handler = std::function<void(Event&)>;
@@ -41,10 +40,10 @@ class HandlerList : public Object {
     /// after the owner's destruction. Without an owner, nothing removes it.
     void add(const Object* owner, Handler handler);
     void remove(const Object* owner);
-    void Add(ScriptValue handler);
-    void Remove(ScriptValue handler);
-    void Set(ScriptValue handler);  ///< replaces all script handlers
-    void Clear();                   ///< removes all script handlers
+    void addScript(ScriptValue handler);
+    void removeScript(ScriptValue handler);
+    void setScript(ScriptValue handler);  ///< replaces all handlers of scripts
+    void clearScripts();
     bool empty() const { return mHandlers.empty(); }
     void call(Event& event);
 
