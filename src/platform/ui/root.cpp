@@ -37,17 +37,14 @@ void Root::destroy() {
 
 Root::Root() {
     resizeToScreen();
-    Loop::get().onPhase(Phase::Render, [] {
-        if (exists()) get().update();
+    Loop::get().onPhase(Phase::Render, [self = Ref<Root>(this)] {
+        if (self) self->update();
     });
 }
 
-/// Advances tweens and scrolling, once per frame. Each root ever created has registered a callback that calls this
-/// function, hence the comparison with the frame's number.
+/// Advances tweens and scrolling.
 void Root::update() {
     const Time& time = Loop::get().time();
-    if (mFrame == time.frame) return;
-    mFrame = time.frame;
     mTweens.advance(time.unscaledNow);
     for (const Ref<Element> element : std::exchange(mTicking, {}))  // lists call scripts, which may scroll or dispose others
         if (element && element->tick(time.unscaledDt) && element) keepTicking(*element);

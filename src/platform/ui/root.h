@@ -66,7 +66,6 @@ class Root : public Group {
     Tweens mTweens;
     Ref<Element> mFocus;
     std::set<std::string> mMissing;
-    uint32_t mFrame = 0;
 };
 
 /// Creates a detached element. The root owns it until it gets a parent or is disposed.
