@@ -65,12 +65,15 @@ int32_t LanguageUtils::GetLanguageType() {
     }
 }
 
-std::string ui::tableText(int32_t id) { return LanguageUtils::GetStr(id).value_or(""); }
-
-std::optional<std::string> ui::tableIcon(int32_t id) {
-    const auto row = UIResConfig::GetInstance().GetConfigItem(id);
-    return row ? std::optional(row->icon.value_or("")) : std::nullopt;
-}
+/// Lets UI elements look up texts and icons in the tables.
+[[maybe_unused]] static const bool isLookupSet = [] {
+    ui::tableText = [](int32_t id) { return LanguageUtils::GetStr(id).value_or(""); };
+    ui::tableIcon = [](int32_t id) {
+        const auto row = UIResConfig::GetInstance().GetConfigItem(id);
+        return row ? std::optional(row->icon.value_or("")) : std::nullopt;
+    };
+    return true;
+}();
 
 static ClassBinding<LanguageUtils> languageUtils("LanguageUtils", {
     {"LanguageType", &LanguageUtils::LanguageType},

@@ -9,9 +9,11 @@ void AtlasManager::onAwake() {
     ResConfig::CreateAtlasRes();
 }
 
-std::shared_ptr<SpriteAtlas> SpriteAtlas::request(const std::string& atlas) {
-    return AtlasManager::GetInstance().load(atlas, false);
-}
+/// Lets templates use the sprites of all atlases.
+[[maybe_unused]] static const bool isRequestSet = [] {
+    SpriteAtlas::request = [](const std::string& atlas) { return AtlasManager::GetInstance().load(atlas, false); };
+    return true;
+}();
 
 std::shared_ptr<SpriteAtlas> AtlasManager::load(const std::string& atlasName, bool logsErrors) {
     if (const auto known = mAtlasDict.find(atlasName); known != mAtlasDict.end()) return known->second;

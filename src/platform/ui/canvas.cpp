@@ -129,6 +129,10 @@ void ScrollRect::OnDrag(PointerEvent* event) {
 
 // ------------------------------------------------------------------ atlases
 
+std::shared_ptr<SpriteAtlas> (*SpriteAtlas::request)(const std::string&) = [](const std::string&) {
+    return std::shared_ptr<SpriteAtlas>();
+};
+
 std::shared_ptr<canvas::Sprite> SpriteAtlas::GetSprite(const std::string& spriteName) const {
     const auto found = sprites.find(spriteName);
     return found == sprites.end() ? nullptr : found->second;

@@ -149,6 +149,7 @@ class SpriteAtlas : public Asset {
     std::shared_ptr<canvas::Sprite> GetSprite(const std::string& spriteName) const;
     OrderedMap<std::string, std::shared_ptr<canvas::Sprite>> sprites;
 
-    /// Returns an atlas by its name, or null. Templates name a sprite as "atlas/name". Implemented in `src/ui`.
-    static std::shared_ptr<SpriteAtlas> request(const std::string& atlas);
+    /// Returns an atlas by its name, or null. Templates name a sprite as "atlas/name". The game replaces this function, which
+    /// knows no atlas, during static initialisation.
+    static std::shared_ptr<SpriteAtlas> (*request)(const std::string& atlas);
 };

@@ -25,8 +25,8 @@ int childIndex(std::string_view step);
 /// shows its earlier translation keeps its text.
 void applyTranslations();
 
-// Text and icon URL by their ids in the game's tables; an unknown
-// icon returns nullopt. Implemented in `src/config`.
-std::string tableText(int32_t id);
-std::optional<std::string> tableIcon(int32_t id);
+// Text and icon URL by their ids in the game's tables; an unknown icon returns nullopt. The game replaces these functions,
+// which know no ids, during static initialisation.
+inline std::string (*tableText)(int32_t id) = [](int32_t) { return std::string(); };
+inline std::optional<std::string> (*tableIcon)(int32_t id) = [](int32_t) { return std::optional<std::string>(); };
 }  // namespace ui
