@@ -17,6 +17,8 @@
 extern "C" int dlclose(void*) { return 0; }
 // Undefined behaviour ends the program with SIGABRT, which prints the captured output. By default it would be lost.
 extern "C" const char* __ubsan_default_options() { return "abort_on_error=1"; }
+// Memory errors and leaks give another exit status than failed tests, which `./test` counts.
+extern "C" const char* __asan_default_options() { return "exitcode=2"; }
 #endif
 
 namespace {
