@@ -14,4 +14,7 @@ for output; do
         exit ;;
     esac
 done
+cache=$(ccache --get-config cache_dir)
+mkdir -p "$cache" 2>/dev/null
+[ -w "$cache" ] || export CCACHE_DIR="$project/build/ccache"  # a container may have no home folder
 exec ccache "$@"
