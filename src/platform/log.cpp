@@ -122,6 +122,7 @@ bool tryRun(std::string_view where, const std::function<void()>& action) {
 LogListener::LogListener(Function listener) : mListener(std::move(listener)) {
     std::lock_guard hold(state().lock);
     state().listeners.push_back(&mListener);
+    state().repeats.clear();  // a new listener receives every error, even if it was logged a moment ago
 }
 
 LogListener::~LogListener() {
