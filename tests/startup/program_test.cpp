@@ -79,7 +79,7 @@ class ProgramTest : public GameTest {
         const bool isClient = std::ranges::find(options, "--package") != options.end();
         // No leak check for a client that will be killed: it would take longer than the test.
         const std::string sanitizer = std::string("verify_asan_link_order=0:detect_leaks=") + (changes == Never ? "1" : "0");
-        Strings command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
+        Strings command = {"/bin/sh", "-c", "exec \"$@\" 2>>'" + path("log") + "'", "sh", "env",
                          "LD_PRELOAD=" + fs::relative(pathBesideProgram("libkill_on_write.so")).string(),
                          "KILL_FOLDER=" + path(data), "KILL_AFTER=" + std::to_string(changes),
                          "ASAN_OPTIONS=" + sanitizer, "LC_ALL=C",
