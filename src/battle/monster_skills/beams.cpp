@@ -54,7 +54,7 @@ struct SkillSheXian : TurningBeam {
     void hitHero() {
         if (!rayTargeted) return;
         mInterval = mCfg->interval;
-        fire(0, {.pos = heroPos(), .dir = mUnit->Direct(), .target = UnitMgr::GetInstance().mMajor.get()});
+        fireFromRow(0, {.pos = heroPos(), .dir = mUnit->Direct(), .target = UnitMgr::GetInstance().mMajor.get()});
     }
 };
 
@@ -76,7 +76,7 @@ struct Skill_SuoHunMuGuang : TurningBeam {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) fireBeam();
     }
     virtual void turn(Vec3 direction) { mUnit->Rotation(direction); }
-    virtual void fireBeam() { fire(0, {.pos = bulletPos(0), .dir = directionFromAngle(mAngle)}); }
+    virtual void fireBeam() { fireFromRow(0, {.pos = bulletPos(0), .dir = directionFromAngle(mAngle)}); }
 };
 /// The beam of a totem, which starts in its facing direction. When the totem's HP are used up, the beam hits monsters instead.
 struct Skill_RotateFire : Skill_SuoHunMuGuang {
@@ -89,7 +89,7 @@ struct Skill_RotateFire : Skill_SuoHunMuGuang {
         AttackStats stats = attackStats();
         const auto* const totem = dynamic_cast<LogicTuTengMonster*>(mUnit);
         if (totem && !totem->mEffectMonster) stats.camp = EUnitType::Hero;
-        ::fire(stats, bulletId(0), {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
+        fire(stats, bulletId(0), {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
     }
 };
 
@@ -110,7 +110,7 @@ struct Skill_CrossLight : MonsterCast {
             moveBeams(dt);
         else if (windUpJustEnded(dt))
             forEachDirection(Utils::Range(360) * RadiansPerDegree, 90, 2, [&](Vec3 direction) {
-                auto* const beam = fire<Bullet_CrossLight>(0, {.pos = mPos, .dir = direction});
+                auto* const beam = fireFromRow<Bullet_CrossLight>(0, {.pos = mPos, .dir = direction});
                 if (!beam) return;
                 beam->SetUnit(*mUnit);
                 mBulletLst.push_back(beam);
@@ -153,7 +153,7 @@ struct Skill_LightDanMu : MonsterCast {
     void fireBeams() {
         playAudio();
         each([this](int32_t bullet, Vec3 pos, Vec3 direction) {
-            if (auto* beam = fire<Bullet_LightDanMu>(bullet, {.pos = pos, .dir = direction})) mBullets.push_back(beam);
+            if (auto* beam = fireFromRow<Bullet_LightDanMu>(bullet, {.pos = pos, .dir = direction})) mBullets.push_back(beam);
         });
     }
     virtual void turn(float dt) { turnBy(mCfg->angle * dt); }
@@ -200,7 +200,7 @@ struct Skill_JingQueSheXian : MonsterCast {
     }
     void fireBeam() {
         mInterval = mCfg->interval;
-        fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
+        fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
     }
     void onEnd() override { playOverAction(); }
 };

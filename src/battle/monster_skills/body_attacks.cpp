@@ -32,7 +32,7 @@ struct SkillNormal : MonsterCast {
         if (mAffected) return false;
         mAffected = ++mAffectTimes >= mCfg->times;
         playAudio();
-        fire(bulletIndex, {.pos = bulletPos(bulletIndex), .dir = mUnit->Direct()});
+        fireFromRow(bulletIndex, {.pos = bulletPos(bulletIndex), .dir = mUnit->Direct()});
         return true;
     }
 };
@@ -65,7 +65,7 @@ struct SkillZiBao : MonsterCast {
         if ((mTime -= dt) > 0 && !isNear) return UpdateResult::Continue;
         showEffectAtFeet(0);
         mUnit->SetTrigger(EAnimParametor::Attack);
-        fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
+        fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
         UnitMgr::GetInstance().RemoveMonsterBoom(*mUnit);
         return UpdateResult::Finished;
     }
@@ -78,7 +78,7 @@ struct Skill_BodyAttack : MonsterCast {
     OwningPooledRef<EffectItem> mEffect{*this};
     void onBegin() override {
         playAudio();
-        mBullet = fire<Bullet_BodyAttack>(0, {.pos = mUnit->Pos(), .target = mUnit});
+        mBullet = fireFromRow<Bullet_BodyAttack>(0, {.pos = mUnit->Pos(), .target = mUnit});
         playAudio(1, mTime);
         mEffect = showEffectOnCaster(0);
         mUnit->mInMove = true;
@@ -101,7 +101,7 @@ struct Skill_GuiQiPenTu : SingleAttack {
     }
     void attack() override {
         playAudio();
-        fire(0, {.pos = bulletPos(0), .dir = mDirect});
+        fireFromRow(0, {.pos = bulletPos(0), .dir = mDirect});
     }
 };
 /// Breathes repeatedly. After each breath, a telegraph shows the next direction: 90 degrees to a random side. The monster pauses

@@ -40,7 +40,7 @@ struct SkillDaoGuangLianShan : MonsterCast {
     }
     void startDash() {
         ++mIndex;
-        mBullet = fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
+        mBullet = fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
         if (mBullet) mBullet->ShowRender(*mUnit);
     }
     void endDash() {
@@ -70,7 +70,7 @@ struct Skill_ChongZhuang : MonsterCast {
         return continueIf((mTime -= dt) > 0);
     }
     virtual void startCharge() {
-        mBullet = fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
+        mBullet = fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
         if (mBullet) mBullet->ShowRender(*mUnit);
         playOverAction();
     }
@@ -84,7 +84,7 @@ struct SkillDaoGuangYiShan : Skill_ChongZhuang {
     void startCharge() override {
         Skill_ChongZhuang::startCharge();
         forEachInFan(mUnit->Direct(), 2 * mCfg->angle, 2, [this](Vec3 direction) {
-            if (auto* blade = fire<BulletMoveLine>(1, {.pos = mUnit->Pos(), .dir = direction})) blade->mPierceCount = 100;
+            if (auto* blade = fireFromRow<BulletMoveLine>(1, {.pos = mUnit->Pos(), .dir = direction})) blade->mPierceCount = 100;
         });
     }
 };
@@ -108,7 +108,7 @@ struct Skill_DaFengChe : MonsterCast {
         attack();
         return UpdateResult::Finished;
     }
-    void attack() const { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
+    void attack() const { fireFromRow(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
     void onEnd() override {
         mUnit->StopMove();
         playOverAction();

@@ -30,7 +30,7 @@ struct SkillDiCi : MonsterCast {
     }
     EffectItem* attack() {
         EffectItem* const burst = showEffectOnMap(1, mPos);
-        fire(0, {.pos = mPos, .dir = mUnit->Direct()});
+        fireFromRow(0, {.pos = mPos, .dir = mUnit->Direct()});
         fireRing(1, mPos, wholeDegreeStep(mCfg->times));
         return burst;
     }
@@ -70,7 +70,7 @@ struct Skill_SealRing : TimedAttack {
     }
     void attack() override {
         playAudio(1);
-        mBullet = fire(0, {.pos = mPos, .dir = mUnit->Direct()});
+        mBullet = fireFromRow(0, {.pos = mPos, .dir = mUnit->Direct()});
         playOverAction();
     }
     void onEnd() override {
@@ -88,7 +88,7 @@ struct Skill_BengDaiLingYu : TimedAttack {
     }
     void attack() override { fireBandage(mTargetPos); }
     void fireBandage(Vec3 pos) const {
-        if (auto* band = fire<Bullet_BengDaiLingYu>(0, {.pos = pos, .dir = mUnit->Direct()})) band->SetUnit(*mUnit);
+        if (auto* band = fireFromRow<Bullet_BengDaiLingYu>(0, {.pos = pos, .dir = mUnit->Direct()})) band->SetUnit(*mUnit);
     }
     void onEnd() override { playOverAction(); }
 };
@@ -120,7 +120,7 @@ struct Skill_ShiSun : Volleys {
         mTargetPos = mUnit->Pos();
         playAudio();
     }
-    void volley() override { fire(0, {.pos = mTargetPos + randomOffset(0.25f)}); }
+    void volley() override { fireFromRow(0, {.pos = mTargetPos + randomOffset(0.25f)}); }
 };
 
 /// An attack in front of the monster.
@@ -130,7 +130,7 @@ struct Skill_XieXiangZhaDi : TimedAttack {
         showTelegraphAtFeet();
         playAudio();
     }
-    void attack() override { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
+    void attack() override { fireFromRow(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
 };
 /// Lets all stalagmites burst and then attacks repeatedly, each time with the next bullet of the row and finally with the last.
 /// The row may have a telegraph for each attack.
@@ -147,7 +147,7 @@ struct Skill_XieXiangZhaDi_Strength : MonsterCast {
         } else if (intervalElapsed(mInterval, dt, mCfg->interval)) {
             const int32_t bullet = std::min(mAttackCount++, sizeOf(mCfg->bullet) - 1);
             playAudio();
-            fire(bullet, {.pos = bulletPos(bullet), .dir = mUnit->Direct()});
+            fireFromRow(bullet, {.pos = bulletPos(bullet), .dir = mUnit->Direct()});
             if (mAttackCount < mCfg->times) setDuration(showEffectAtFeet(mAttackCount), mCfg->interval);
         }
         return continueIf(mAttackCount < mCfg->times);
@@ -165,7 +165,7 @@ struct Skill_ENiuZhongTa : TimedAttack {
     }
     void attack() override {
         mPos = bulletPos(0);
-        fire(0, {.pos = mPos, .dir = mUnit->Direct()});
+        fireFromRow(0, {.pos = mPos, .dir = mUnit->Direct()});
     }
     UpdateResult onUpdate(float dt) override {
         if (TimedAttack::onUpdate(dt) == UpdateResult::Continue) return UpdateResult::Continue;
@@ -191,7 +191,7 @@ struct Skill_ShiMingHongZhu : SingleAttack {
         playAudio();
     }
     void attack() override {
-        for (const Vec3 pos : mTargetPosLst) fire(0, {.pos = pos, .dir = Up});
+        for (const Vec3 pos : mTargetPosLst) fireFromRow(0, {.pos = pos, .dir = Up});
     }
 };
 
@@ -228,7 +228,7 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
             const auto lane = randomElement(lanes);
             const Vec3 center = hero + (isAlong ? Vec3{*lane, 0, 0} : Vec3{0, 0, *lane});
             lanes.erase(lane);
-            fire(0, {.pos = center - direction * (length / 2), .dir = direction});
+            fireFromRow(0, {.pos = center - direction * (length / 2), .dir = direction});
         }
     }
     void onEnd() override { playOverAction(); }

@@ -21,7 +21,7 @@ void MonsterCast::turnToHero(float speed, float dt) const {
 }
 void MonsterCast::fireRing(int32_t index, Vec3 center, float angleStep, float first) const {
     forEachDirection(first, angleStep, mCfg->times,
-                     [&](Vec3 direction) { fire(index, {.pos = center + direction * mCfg->radius, .dir = direction}); });
+                     [&](Vec3 direction) { fireFromRow(index, {.pos = center + direction * mCfg->radius, .dir = direction}); });
 }
 Vec3 MonsterCast::randomOffset(float minPart) const {
     return randomDirection() * ((minPart + Utils::Range(1 - minPart)) * mCfg->radius);

@@ -72,7 +72,7 @@ struct Skill_JingLingGuiHuo : TimedAttack {
     static constexpr BulletRule bulletRules[]{EBulletType::Monster_JingLingGuiHuo};
     void onBegin() override { playAudio(); }
     void attack() override {
-        if (auto* ring = fire<Bullet_JingLingGuiHuo>(0, {.pos = bulletPos(0)})) ring->SetExtraData(*mUnit, mCfg->times);
+        if (auto* ring = fireFromRow<Bullet_JingLingGuiHuo>(0, {.pos = bulletPos(0)})) ring->SetExtraData(*mUnit, mCfg->times);
     }
     void onEnd() override { playOverAction(); }
 };
@@ -81,7 +81,7 @@ struct Skill_JingLingGuiHuo : TimedAttack {
 struct Skill_LvWuAddHp : MonsterCast {
     void onBegin() override {
         playAudio();
-        fire(0, {.pos = mUnit->Pos(), .dir = Up});
+        fireFromRow(0, {.pos = mUnit->Pos(), .dir = Up});
     }
     UpdateResult onUpdate(float) override { return UpdateResult::Finished; }
 };

@@ -18,7 +18,7 @@ struct SkillDuYe : SingleAttack {
         mTargetPos = {heroPos().x, 0, heroPos().z};
         playAudio();
     }
-    void attack() override { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .targetPos = mTargetPos}); }
+    void attack() override { fireFromRow(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .targetPos = mTargetPos}); }
 };
 
 /// Throws in random directions, one object after the other. The first comes with the last update of the wind-up.
@@ -31,7 +31,7 @@ struct Skill_DuNangLuanSa : Volleys {
     }
     void volley() override {
         const Vec3 offset = randomOffset(0.5f);
-        fire(0, {.pos = bulletPos(0), .dir = normalise(offset), .targetPos = mUnit->Pos() + offset});
+        fireFromRow(0, {.pos = bulletPos(0), .dir = normalise(offset), .targetPos = mUnit->Pos() + offset});
     }
 };
 
@@ -42,7 +42,7 @@ struct Skill_BaoZhaDan : Volleys {
     void volley() override {
         const Vec3 target = Vec3{heroPos().x, 0, heroPos().z} + randomOffset(0);
         const auto* const bomb = dynamic_cast<Bullet_BaoZhaDan*>(
-            fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .targetPos = target}));
+            fireFromRow(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .targetPos = target}));
         if (bomb) setDuration(showEffectOnMap(0, target, mUnit->mEulerY), bomb->landingDelay());
     }
     void onEnd() override {}
@@ -52,7 +52,7 @@ struct Skill_BaoZhaDan : Volleys {
 struct Skill_GenZhongDan : Volleys {
     static constexpr BulletRule bulletRules[]{Aim::AtPosition};
     void onBegin() override { playAudio(); }
-    void volley() override { fire(0, {.pos = bulletPos(0), .dir = directionToHero() * -1, .targetPos = heroPos()}); }
+    void volley() override { fireFromRow(0, {.pos = bulletPos(0), .dir = directionToHero() * -1, .targetPos = heroPos()}); }
     void onEnd() override {}
 };
 
@@ -86,7 +86,7 @@ struct Skill_WuQiTouZhi : TimedAttack {
     void attack() override {
         for (const Weapon& weapon : mWeapons) {
             const Vec3 from = weapon.isThrown ? mUnit->Pos() : weapon.pos;
-            fire(weapon.index, {.pos = from, .dir = weapon.direction, .targetPos = weapon.pos});
+            fireFromRow(weapon.index, {.pos = from, .dir = weapon.direction, .targetPos = weapon.pos});
         }
     }
     void onEnd() override { playOverAction(); }
@@ -97,7 +97,7 @@ struct Skill_WuQiHuiXuan : TimedAttack {
     static constexpr BulletRule bulletRules[]{EBulletType::Monster_WuQiHuiXuan};
     PooledRef<Bullet_WuQiHuiXuan> mBullet;
     void onBegin() override { playAudio(); }
-    void attack() override { mBullet = fire<Bullet_WuQiHuiXuan>(0, {.pos = bulletPos(0)}); }
+    void attack() override { mBullet = fireFromRow<Bullet_WuQiHuiXuan>(0, {.pos = bulletPos(0)}); }
     UpdateResult onUpdate(float dt) override {
         const UpdateResult result = TimedAttack::onUpdate(dt);
         if (mBullet) mBullet->UpdatePos(mUnit->Pos());
@@ -123,7 +123,8 @@ struct Skill_WuQiLuanWu : SingleAttack {
     void attack() override {
         playAudio();
         for (const Vec3 pos : mPosLst)
-            if (auto* weapon = fire<Bullet_WuQiLuanWu>(0, {.pos = pos})) weapon->SetTriggerBullet(mCfg->interval, mCfg->times);
+            if (auto* weapon = fireFromRow<Bullet_WuQiLuanWu>(0, {.pos = pos}))
+                weapon->SetTriggerBullet(mCfg->interval, mCfg->times);
     }
     void onEnd() override { playOverAction(); }
 };

@@ -43,7 +43,7 @@ struct Skill_KaiHuaDan : Volleys {
         forEachDirection(mAngle, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
             const Vec3 pos = bulletPos(next) + direction * mCfg->radius;
             showEffectFacing(0, pos, direction);
-            fire(next, {.pos = pos, .dir = direction});
+            fireFromRow(next, {.pos = pos, .dir = direction});
             if (++next >= sizeOf(mCfg->bullet)) next = 0;
         });
     }
@@ -112,7 +112,7 @@ struct Skill_GuiHuoQiu : MonsterCast {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) showTelegraph();
         if (windUpJustEnded(dt)) {
             playAudio();
-            for (const Vec3 direction : mDirLst) fire(0, {.pos = mPos + direction * (2 * mCfg->radius), .dir = direction});
+            for (const Vec3 direction : mDirLst) fireFromRow(0, {.pos = mPos + direction * (2 * mCfg->radius), .dir = direction});
         }
         return continueIf(mTime > 0);
     }

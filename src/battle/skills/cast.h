@@ -40,15 +40,14 @@ class Cast : public BattleObject {
     /// Called when the row and the attack are set.
     virtual void onBegin() {}
 
-    /// Fires a bullet of the row, with the cast's attack or another. Use `::fire` and `attackStats` for bullets that are not in
-    /// the row.
+    /// Fires a bullet of the row, with the cast's attack or another. `fire(attackStats(), bulletId, ...)` fires any bullet.
     template <class T = IBulletBase>
-    T* fire(int32_t index, const BulletArgs& args) const {
-        return ::fire<T>(attackStats(), bulletId(index), args);
+    T* fireFromRow(int32_t index, const BulletArgs& args) const {
+        return fire<T>(attackStats(), bulletId(index), args);
     }
     template <class T = IBulletBase>
-    T* fire(int32_t index, const BulletArgs& args, int32_t attack) const {
-        return ::fire<T>(attackStats(attack), bulletId(index), args);
+    T* fireFromRow(int32_t index, const BulletArgs& args, int32_t attack) const {
+        return fire<T>(attackStats(attack), bulletId(index), args);
     }
     AttackStats attackStats() const { return attackStats(mAttack); }
     AttackStats attackStats(int32_t attack) const;

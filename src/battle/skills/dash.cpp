@@ -139,12 +139,13 @@ struct Skill_Ice_Dash : Dash {
 };
 struct Skill_Thunder_Dash : Dash {
     int32_t attack() const { return increasedBy(mAttack, params.mHuaLeiJiUpValue); }
-    void fireLightning() const { ::fire(attackStats(attack()), params.mLuoLeiBulletId, {.pos = heroPos(), .dir = mDirect}); }
+    void fireLightning() const { fire(attackStats(attack()), params.mLuoLeiBulletId, {.pos = heroPos(), .dir = mDirect}); }
 
     void onBegin() override {
         Dash::onBegin();
         if (!params.mHuaLeiJi) return;
-        if (auto* ball = fire<BulletMoveLine>(0, {.pos = bulletPos(0), .dir = mDirect}, attack())) ball->mPierceCount = 200;
+        if (auto* ball = fireFromRow<BulletMoveLine>(0, {.pos = bulletPos(0), .dir = mDirect}, attack()))
+            ball->mPierceCount = 200;
     }
     UpdateResult onUpdate(float dt) override {
         if (params.mHaveLuoLeiInterval && intervalElapsed(mInterval, dt, params.mLuoLeiInterval)) fireLightning();

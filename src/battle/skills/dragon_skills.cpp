@@ -40,12 +40,12 @@ struct Skill_XuanLongZhua : HeroIceSkill {
         mIsLeft = !mIsLeft;
     }
     void claw(int32_t index, Vec3 direction) const {
-        auto* const claw = fire<Bullet_XuanLongZhua>(index, {.pos = heroPos(), .dir = direction});
+        auto* const claw = fireFromRow<Bullet_XuanLongZhua>(index, {.pos = heroPos(), .dir = direction});
         if (!claw) return;
         if (params.mRecoverQi) claw->SetQi(params.mZhenQiCd);
         if (!params.mZhuanShu3) return;
         forEachInFan(direction, fanStep(mCfg->angle, params.mCount), params.mCount, [&](Vec3 outward) {
-            ::fire(attackStats(), params.mBulletId, {.pos = heroPos() + outward * claw->mCfg->radius, .dir = outward});
+            fire(attackStats(), params.mBulletId, {.pos = heroPos() + outward * claw->mCfg->radius, .dir = outward});
         });
     }
 };
@@ -81,7 +81,7 @@ struct Skill_XuanLongYa : HeroIceSkill {
         const int32_t index = params.mLockMajor ? 1 : 0;
         forEachInFan(mFacing, fanStep(mCfg->angle, params.mCount), params.mCount, [&](Vec3 direction) {
             const BulletArgs args{.pos = bulletPos(index), .dir = direction, .targetPos = heroPos() + direction * mCfg->radius};
-            auto* const tooth = fire<Bullet_XuanLongYa_Move>(index, args);
+            auto* const tooth = fireFromRow<Bullet_XuanLongYa_Move>(index, args);
             // `mHideByTime` and `mDanMuCount` have no effect if the row has no third bullet.
             if (tooth && bulletId(2) > 0) tooth->SetExtraData(params.mHideByTime, params.mDanMuCount, bulletId(2));
         });
@@ -108,7 +108,7 @@ struct Skill_XuanLongXu : HeroIceSkill {
         Vec3 pos;
         for (int32_t i = 0; i < params.mCount; ++i) {
             pos = choosePosition();
-            if (auto* hole = fire<Bullet_XuanLongChi>(index, {.pos = pos})) hole->SetDanMu(params.mDanMuCount);
+            if (auto* hole = fireFromRow<Bullet_XuanLongChi>(index, {.pos = pos})) hole->SetDanMu(params.mDanMuCount);
         }
         playAudio(index, pos);
         return UpdateResult::Finished;
@@ -158,7 +158,7 @@ struct Skill_XuanLongTuXi : TimedVolleys<HeroIceSkill> {
         const int32_t index = params.mBoom ? 1 : 0;
         for (int32_t i = 0; i < mCfg->times; ++i) {
             const Vec3 direction = directionFromAngle(from + Utils::Range(width));
-            if (auto* breath = fire<Bullet_MoveLineBoom>(index, {.pos = bulletPos(index), .dir = direction}))
+            if (auto* breath = fireFromRow<Bullet_MoveLineBoom>(index, {.pos = bulletPos(index), .dir = direction}))
                 breath->AddPierceAttackMult(params.mPierceCount, params.mAttackAddMult);
         }
     }
@@ -186,7 +186,7 @@ struct Skill_XuanLongJi : HeroIceSkill {
         playAudio();
         const auto wave = [&](Vec3 direction) {
             const int32_t index = (params.mBoom ? 1 : 0) + (params.mTBullet ? 2 : 0);
-            auto* const frost = fire<Bullet_Anim_Collider>(index, {.pos = bulletPos(index), .dir = direction});
+            auto* const frost = fireFromRow<Bullet_Anim_Collider>(index, {.pos = bulletPos(index), .dir = direction});
             if (frost) frost->mHitBuffId = params.mTBuffId;
         };
         if (params.mSanChaJi)

@@ -65,12 +65,12 @@ struct Skill_HanYingBingXian : HeroIceSkill {
         if (!shard) return;
         if (shard->mAnimator) shard->mAnimator->set(parameterId("state"), 1);
         const Vec3 pos = shard->transform().position();
-        auto* const bullet = fire<Bullet_HanYingBingXian>(bulletIndex(), {.pos = pos, .dir = facing(), .show = false});
+        auto* const bullet = fireFromRow<Bullet_HanYingBingXian>(bulletIndex(), {.pos = pos, .dir = facing(), .show = false});
         if (!bullet) return shard->Release();
         bullet->AddRender(*shard);
         bullet->mPierceCount = 1000;
         bullet->mBoomAddAttack = scaled(params.mBoomAttackMult, mAttack);
-        ::fire(attackStats(), params.mIceBullet, {.pos = pos, .dir = facing()});
+        fire(attackStats(), params.mIceBullet, {.pos = pos, .dir = facing()});
     }
     void onEnd() override {
         for (const PooledRef<BulletNode>& shard : mShards)
@@ -99,8 +99,8 @@ struct Skill_NingHuaBingXian : HeroIceSkill {
     UpdateResult onUpdate(float) override {
         const auto maxHits = static_cast<size_t>(std::clamp<int32_t>(params.mCount, 1, area::MaxHits));
         forEachInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask, maxHits, [&](LogicUnit& unit) {
-            if (auto* needle = fire<Bullet_NingHuaBingXian>(0, {.target = &unit})) needle->mIceRatio = params.mIceRatio;
-            if (params.mBoom) fire(1, {.pos = unit.Pos(), .dir = Up});
+            if (auto* needle = fireFromRow<Bullet_NingHuaBingXian>(0, {.target = &unit})) needle->mIceRatio = params.mIceRatio;
+            if (params.mBoom) fireFromRow(1, {.pos = unit.Pos(), .dir = Up});
         });
         return UpdateResult::Finished;
     }
@@ -134,7 +134,7 @@ struct Skill_YuChenBingXian : TimedVolleys<HeroIceSkill> {
         const LogicMonster* const monster = params.mLockMonster ? mUnit->GetRandomEnemey() : nullptr;
         const Vec3 pos = monster ? monster->Pos() : heroPos() + randomDirection() * mCfg->radius;
         playAudio(params.mInterval < mCfg->interval ? 1 : 0, pos);
-        auto* const stone = fire<Bullet_YuChengBingXian>(params.mDelayBullet > 0 ? 1 : 0, {.pos = pos, .dir = facing()});
+        auto* const stone = fireFromRow<Bullet_YuChengBingXian>(params.mDelayBullet > 0 ? 1 : 0, {.pos = pos, .dir = facing()});
         if (!stone) return;
         stone->mIceCount = params.mIceCount;
         stone->mDelayBullet = params.mDelayBullet;
@@ -163,7 +163,7 @@ struct Skill_BingXuanFeng : HeroSwordSkill {
     UpdateResult onUpdate(float) override {
         playAudio();
         forEachInFan(mFacing, mCfg->angle, params.mCount, [&](Vec3 direction) {
-            if (auto* whirl = fire<Bullet_BingXuanFeng>(0, {.pos = bulletPos(0), .dir = direction}))
+            if (auto* whirl = fireFromRow<Bullet_BingXuanFeng>(0, {.pos = bulletPos(0), .dir = direction}))
                 whirl->SetExtraData(params.mZheDieMove, params.mMaxAreaMult);
         });
         return UpdateResult::Finished;

@@ -26,7 +26,7 @@ struct Skill_BingFengXueYu : TimedVolleys<HeroIceSkill> {
         if (mPosLst.empty()) return;
         playAudio(0, mPosLst[0]);
         playAudio(isHeavy() ? 2 : 1, mPosLst[0], mTime);
-        for (const Vec3 pos : mPosLst) ::fire(attackStats(), params.mJuXueBulletId, {.pos = pos, .dir = facing()});
+        for (const Vec3 pos : mPosLst) fire(attackStats(), params.mJuXueBulletId, {.pos = pos, .dir = facing()});
         PlayEffect();
     }
     bool isHeavy() const { return params.mInterval < mCfg->interval; }
@@ -44,7 +44,7 @@ struct Skill_BingFengXueYu : TimedVolleys<HeroIceSkill> {
         for (const Vec3 pos : mPosLst) freeze(pos);
     }
     void freeze(Vec3 pos) const {
-        auto* const frost = fire<Bullet_RoundBuff>(0, {.pos = pos, .dir = facing()});
+        auto* const frost = fireFromRow<Bullet_RoundBuff>(0, {.pos = pos, .dir = facing()});
         if (!frost) return;
         frost->SetScale(params.mBiggerMult);
         frost->mHitBuffId = params.mBuffId;
@@ -73,15 +73,15 @@ struct Skill_JiShuXueTuan : HeroIceSkill {
         const int32_t index = (params.mZhuaShu1 ? 1 : 0) + (params.mZhuaShu2 ? 2 : 0);
         forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
             const BulletArgs args{.pos = heroPos() + direction * mCfg->radius, .dir = direction, .targetPos = heroPos()};
-            Bullet_RoundMove* const ball =
-                params.mZhuaShu2 ? fire<Bullet_JiSuXueTuan_ZhuanShu>(index, args) : fire<Bullet_RoundMove>(index, args);
+            Bullet_RoundMove* const ball = params.mZhuaShu2 ? fireFromRow<Bullet_JiSuXueTuan_ZhuanShu>(index, args)
+                                                            : fireFromRow<Bullet_RoundMove>(index, args);
             if (ball) {
                 ball->mMoveLv = params.mZhuanShu2Lv;
                 ball->mIceCount = params.mIceCount;
                 ball->mBuffBulletId = params.mBuffBulletId;
             }
             // Only the first ball brings this bullet.
-            ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = args.pos, .dir = facing()});
+            fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = args.pos, .dir = facing()});
         });
         return UpdateResult::Finished;
     }
@@ -147,12 +147,12 @@ struct Skill_TiaoZhuXueTuan : HeroIceSkill {
         const int32_t index = params.mZhuaShu2 ? 3 : 0;
         burst<Bullet_XueLongYueYuan>(index, from);
         burst<Bullet_XueLongYueYuan>(index + 1, to);
-        if (params.mCollision) fire(5, {.pos = from, .dir = normalise(to - from)});
-        ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = to, .dir = facing()});  // only once
+        if (params.mCollision) fireFromRow(5, {.pos = from, .dir = normalise(to - from)});
+        fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = to, .dir = facing()});  // only once
     }
     template <class Bullet = IBulletBase>
     void burst(int32_t index, Vec3 pos) const {
-        if (auto* snow = fire<Bullet>(index, {.pos = pos, .dir = facing()})) snow->SetScale(params.mAreaMultValue);
+        if (auto* snow = fireFromRow<Bullet>(index, {.pos = pos, .dir = facing()})) snow->SetScale(params.mAreaMultValue);
     }
 };
 SkillBinding<Skill_TiaoZhuXueTuan> tiaoZhuXueTuan(EHeroSkillType::TiaoZhuXueTuan, "Skill_TiaoZhuXueTuan", {

@@ -119,10 +119,10 @@ struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
         if (params.mBigRatio < 1 || !rollPercent(params.mBigRatio)) return;
         const Vec3 pos = mTargetPos + randomDirection() * (mCurRadius * static_cast<float>(Utils::Random(1, 100)) * 0.01f);
         playAudio(1, pos);
-        fire(1, {.pos = pos, .dir = facing()}, mCurAttack);
+        fireFromRow(1, {.pos = pos, .dir = facing()}, mCurAttack);
     }
     void hitArea(int32_t index, int32_t attack) const {
-        auto* const area = fire<Bullet_QianHuanJianZhen>(index, {.pos = mTargetPos, .dir = facing()}, attack);
+        auto* const area = fireFromRow<Bullet_QianHuanJianZhen>(index, {.pos = mTargetPos, .dir = facing()}, attack);
         if (area) area->mRadius = mCurRadius;
     }
     void applyBoomSkill() override {
@@ -180,9 +180,9 @@ struct Skill_XuanLingJianZhen : HittingFormation<XuanLingParams> {
         for (int32_t i = 0; found.count > 0 && i < params.mPerCount; ++i) {
             LogicUnit* const target = found.units[size_t(i % found.count)];
             if (params.mArea)
-                fire(1, {.pos = target->Pos(), .dir = Up});
+                fireFromRow(1, {.pos = target->Pos(), .dir = Up});
             else
-                fire(0, {.pos = target->Pos(), .dir = {}, .target = target});
+                fireFromRow(0, {.pos = target->Pos(), .dir = {}, .target = target});
         }
     }
 };
@@ -223,14 +223,15 @@ struct Skill_ZhuMoJianZhen : HittingFormation<ZhuMoParams> {
         for (int32_t i = 0; i < params.mPerCount; ++i) {
             const int32_t line = mOrder[mNext++ % mOrder.size()];
             const auto [from, to] = Lines[size_t(line)];
-            fire(0, {.pos = mPoints[size_t(from)], .dir = facing(), .targetPos = mPoints[size_t(to)]});
+            fireFromRow(0, {.pos = mPoints[size_t(from)], .dir = facing(), .targetPos = mPoints[size_t(to)]});
             for (const bool isActive : {false, true})  // restarts the effect of a line that is still visible
                 if (mEffect) mEffect->SetChildActive(line, isActive);
         }
     }
     void applyBoomSkill() override {
         if (!params.mBoom) return;
-        for (const Vec3 point : mPoints) fire(1, {.pos = point, .dir = Up}, increasedBy(mAttack, params.mBoomAttackAddMult));
+        const int32_t attack = increasedBy(mAttack, params.mBoomAttackAddMult);
+        for (const Vec3 point : mPoints) fireFromRow(1, {.pos = point, .dir = Up}, attack);
     }
     void onEnd() override {
         Formation::onEnd();

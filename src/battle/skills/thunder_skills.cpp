@@ -77,7 +77,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         chain.hitUnits.push_back(unit);
         chain.last = unit;
         chain.from = unit->GetEffectPoint(mPoint)->position();
-        fire(0, {.pos = unit->Pos(), .target = unit}, std::max(scaled(chain.mult, mAttack), 0));
+        fireFromRow(0, {.pos = unit->Pos(), .target = unit}, std::max(scaled(chain.mult, mAttack), 0));
     }
 };
 SkillBinding<Skill_WoLongFeiDian> woLongFeiDian(EHeroSkillType::WoLongFeiDian, "Skill_WoLongFeiDian", {
@@ -105,7 +105,7 @@ struct Skill_LeiTingYaoLing : HeroThunderSkill {
     UpdateResult onUpdate(float) override {
         const Vec3 pos = params.mBindMajor ? heroPos() : randomPosInSquare(heroPos(), mCfg->radius);
         const int32_t attack = increasedBy(mAttack, params.mAttackAddValue);
-        if (auto* drums = fire<Bullet_LeiTingYaoLing>(params.mBigSpeedUp ? 1 : 0, {.pos = pos, .dir = Up}, attack))
+        if (auto* drums = fireFromRow<Bullet_LeiTingYaoLing>(params.mBigSpeedUp ? 1 : 0, {.pos = pos, .dir = Up}, attack))
             drums->SetExtraData(params.mTimes + rollExtraTimes(params.mAddTimeRatio), params.mAreaAddValue);
         return UpdateResult::Finished;
     }
@@ -134,9 +134,9 @@ struct Skill_ShenXiaoLeiFa : HeroThunderSkill {
         for (int32_t i = 0; i < params.mCount; ++i) {
             const Vec3 pos = randomPosInSquare(heroPos(), mCfg->radius);
             playAudio(index, pos);
-            fire(index, {.pos = pos, .dir = facing()});
-            if (params.mArea && Utils::Range(100) <= static_cast<float>(params.mAreaRatio)) fire(2, {.pos = pos});
-            ::fire(attackStats(), params.rollPoolBullet(), {.pos = pos, .dir = facing()});
+            fireFromRow(index, {.pos = pos, .dir = facing()});
+            if (params.mArea && Utils::Range(100) <= static_cast<float>(params.mAreaRatio)) fireFromRow(2, {.pos = pos});
+            fire(attackStats(), params.rollPoolBullet(), {.pos = pos, .dir = facing()});
         }
         return UpdateResult::Finished;
     }
@@ -169,7 +169,7 @@ struct Skill_TianShanLeiLan : HeroThunderSkill {
     }
     void firePillar(const BulletArgs& args) const {
         playAudio(0, args.pos);
-        IBulletBase* const pillar = fire((params.mTianShanZhuanShu ? 1 : 0) + (params.mAddXuanBi ? 2 : 0), args);
+        IBulletBase* const pillar = fireFromRow((params.mTianShanZhuanShu ? 1 : 0) + (params.mAddXuanBi ? 2 : 0), args);
         if (!pillar) return;
         pillar->SetLeiLanAddedTime(params.mLeiLanTimeAdd);
         pillar->SetAnimSpeed(params.mAnimSpeed);
@@ -200,7 +200,8 @@ struct Skill_ZhuXingLeiFa : HeroThunderSkill {
         const int32_t index = params.mArea ? 1 : 0, times = params.mBoomTimes + rollExtraTimes(params.mBoomAddTimesRatio);
         for (int32_t i = 0; i < params.mCount; ++i) {
             const Vec3 pos = heroPos() + facing() * (mCfg->radius + mCfg->targetradius * static_cast<float>(i));
-            auto* const star = fire<Bullet_ZhuXingLeiFa>(index, {.pos = bulletPos(index), .dir = facing(), .targetPos = pos});
+            const BulletArgs args{.pos = bulletPos(index), .dir = facing(), .targetPos = pos};
+            auto* const star = fireFromRow<Bullet_ZhuXingLeiFa>(index, args);
             if (!star) continue;
             star->mLeiChiBulletId = params.rollPoolBullet();
             star->SetExtraData(times, params.mScale);

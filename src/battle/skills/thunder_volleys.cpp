@@ -30,15 +30,15 @@ struct Skill_FeiHuoLeiLan : CountedVolleys<HeroThunderSkill, FeiHuoParams> {
         playAudio(1);
         const Vec3 from = bulletPos(1);
         forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
-            setUp(fire<Bullet_FeiHuoLeiLan_Rotate>(1, {.pos = from + direction * mCfg->radius, .dir = direction}));
+            setUp(fireFromRow<Bullet_FeiHuoLeiLan_Rotate>(1, {.pos = from + direction * mCfg->radius, .dir = direction}));
         });
         return UpdateResult::Finished;
     }
     void volley() override {
         playAudio();
         const auto& paths = HeroConst::sFeiHuoLeiLanPoints;
-        if (auto* ball = setUp(fire<Bullet_FeiHuoLeiLan>(0, {.pos = bulletPos(0), .dir = facing()})); ball && !paths.empty())
-            ball->SetPoints(*randomElement(paths));
+        auto* const ball = setUp(fireFromRow<Bullet_FeiHuoLeiLan>(0, {.pos = bulletPos(0), .dir = facing()}));
+        if (ball && !paths.empty()) ball->SetPoints(*randomElement(paths));
     }
     template <class Ball>
     Ball* setUp(Ball* ball) const {
@@ -67,7 +67,7 @@ struct Skill_YunJiLeiLan : CountedVolleys<HeroThunderSkill, YunJiParams> {
     }
     void volley() override {
         const Vec3 direction = params.mLockEnemy ? directionTo(heroPos(), mUnit->GetNearestEnemyPos(0)) : mUnit->MoveDirect();
-        IBulletBase* const cloud = fire(0, {.pos = bulletPos(0), .dir = direction});
+        IBulletBase* const cloud = fireFromRow(0, {.pos = bulletPos(0), .dir = direction});
         if (!cloud) return;
         cloud->SetLeiLanAddedTime(params.mLeiLanTimeAdd);
         cloud->SetScale(params.mBiggerValue);
@@ -94,8 +94,8 @@ struct Skill_JingShenLeiBian : CountedVolleys<HeroThunderSkill, JingShenParams> 
     }
     void volley() override {
         playAudio();
-        fire(0, {.pos = bulletPos(0), .dir = params.mBindHeroDirect ? facing() : mUnit->MoveDirect()});
-        if (params.mBackAttack) fire(0, {.pos = bulletPos(0), .dir = facing() * -1});
+        fireFromRow(0, {.pos = bulletPos(0), .dir = params.mBindHeroDirect ? facing() : mUnit->MoveDirect()});
+        if (params.mBackAttack) fireFromRow(0, {.pos = bulletPos(0), .dir = facing() * -1});
     }
 };
 SkillBinding<Skill_JingShenLeiBian> jingShenLeiBian(EHeroSkillType::JingShenLeiBian, "Skill_JingShenLeiBian", {
@@ -132,7 +132,7 @@ struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoParams> {
     /// Each of the two upgrades has a bullet of its own. With both, the ring has the plain one.
     int32_t bulletIndex() const { return params.mZhuanShu1 == params.mZhuanShu2 ? 0 : params.mZhuanShu1 ? 1 : 2; }
     void fireRing(Vec3 pos, Vec3 direction, bool bindMajor) const {
-        if (auto* ring = fire<Bullet_DangMoLeiHuan>(bulletIndex(), {.pos = pos, .dir = direction}))
+        if (auto* ring = fireFromRow<Bullet_DangMoLeiHuan>(bulletIndex(), {.pos = pos, .dir = direction}))
             ring->SetAnimSpeedAndScale(params.mAnimSpeed, params.mAreaValue, bindMajor);
     }
     void fireOtherRings() {
@@ -180,8 +180,8 @@ struct Skill_ZhuXieLeiFa : TimedVolleys<HeroThunderSkill> {
         const Vec3 pos = unit.Pos();
         playAudio(0, pos);
         showEffectOnMap(index, pos);
-        ::fire(attackStats(), params.rollPoolBullet(), {.pos = pos, .dir = Up});
-        fire(index, {.pos = pos, .target = &unit});
+        fire(attackStats(), params.rollPoolBullet(), {.pos = pos, .dir = Up});
+        fireFromRow(index, {.pos = pos, .target = &unit});
     }
 };
 SkillBinding<Skill_ZhuXieLeiFa> zhuXieLeiFa(EHeroSkillType::ZhuXieLeiFa, "Skill_ZhuXieLeiFa", {
@@ -233,7 +233,8 @@ struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
         const float growth = 1 + params.mIncreaseSpeed * (params.mTime - mTime);
         const int32_t attack = toInt(roundEven(growth * static_cast<float>(mAttack)));
         each([&](Vec3 pos, Vec3 direction) {
-            if (auto* beam = fire<Bullet_BoxRay>(0, {.pos = pos, .dir = direction}, attack)) beam->AddRayLen(params.mAddedLen);
+            if (auto* beam = fireFromRow<Bullet_BoxRay>(0, {.pos = pos, .dir = direction}, attack))
+                beam->AddRayLen(params.mAddedLen);
         });
     }
     void onEnd() override {
@@ -292,7 +293,7 @@ struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
     }
     void volley() override {
         playAudio(1, mPos);
-        fire(params.mBulletIndex, {.pos = mPos, .dir = Forward});
+        fireFromRow(params.mBulletIndex, {.pos = mPos, .dir = Forward});
     }
     void applyBoomSkill() override {
         const auto rain = findRow<BulletConfig>(bulletId(params.mBulletIndex));
@@ -300,7 +301,7 @@ struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
         for (const float x : {0.5f, -0.5f})
             for (const float z : {0.5f, -0.5f}) {
                 const Vec3 corner = mPos + Vec3{x * rain->w, 0, z * rain->h};
-                if (auto* blast = fire<Bullet_LeiYu_Boom>(sizeOf(mCfg->bullets) - 1, {.pos = corner}))
+                if (auto* blast = fireFromRow<Bullet_LeiYu_Boom>(sizeOf(mCfg->bullets) - 1, {.pos = corner}))
                     blast->SetExtraData(params.mBoomTimes, 1);
             }
     }

@@ -8,7 +8,7 @@
 #include "config/tables/skills.h"
 
 UpdateResult SkillWhirlWind::onUpdate(float) {
-    fire(0, {.pos = heroPos(), .dir = facing()});
+    fireFromRow(0, {.pos = heroPos(), .dir = facing()});
     return UpdateResult::Finished;
 }
 
@@ -23,7 +23,7 @@ void Skill_TianHuoYin::SetTargetPos(Vec3 pos) {
 }
 UpdateResult Skill_TianHuoYin::onUpdate(float dt) {
     if (!delayElapsed(mDelay, dt)) return UpdateResult::Continue;
-    fire(0, {.pos = mTargetPos});
+    fireFromRow(0, {.pos = mTargetPos});
     return UpdateResult::Finished;
 }
 
@@ -87,7 +87,7 @@ void Skill_DongSuiBingHan::SetExtraData(bool lockMonster) {
 void Skill_DongSuiBingHan::PlayEffect() { showEffectOnMap(0, mPos); }
 UpdateResult Skill_DongSuiBingHan::onUpdate(float dt) {
     if ((mDelay -= dt) > 0) return UpdateResult::Continue;
-    fire(0, {.pos = mPos, .dir = Up});
+    fireFromRow(0, {.pos = mPos, .dir = Up});
     return UpdateResult::Finished;
 }
 
