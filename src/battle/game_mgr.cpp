@@ -120,7 +120,7 @@ void GameMgr::BeginGame() {
 void GameMgr::BeginCommonGame() {
     constexpr int32_t GreetingMonsterCount = 5;
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
-    forEachDirection(72 * RadiansPerDegree, 72, GreetingMonsterCount, [](Vec3 direction) {
+    forEachDirection(turned(Right, 72), 72, GreetingMonsterCount, [](Vec3 direction) {
         UnitMgr::GetInstance().AddMonster(GameConsts::GreetingMonsterId, MapMgr::GetInstance().mCenterPos + direction * 3.5f);
     });
     startCoroutine(*this, handlemajorBorn());

@@ -72,7 +72,7 @@ bool IBulletBase::triggersItself(int32_t bulletId) const {
     return false;
 }
 
-void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, float first) const {
+void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, Vec3 first) const {
     count = clampCount(count);
     forEachDirection(first, fullCircleStep(count), count,
                      [&](Vec3 direction) { fire(bulletId, {.pos = pos + direction * radius, .dir = direction}); });

@@ -70,7 +70,7 @@ UpdateResult Bullet_XuanLongYa_Move::onUpdate(float dt) {
 void Bullet_XuanLongYa_Move::bite() {
     mApplyed = true;
     hitCircle(mCfg->radius, 100, {Damage, HitEffect});
-    fireRing(mDanMuBulletId, mDanMuCount, mCfg->radius, angleOf(mDirect));
+    fireRing(mDanMuBulletId, mDanMuCount, mCfg->radius, mDirect);
 }
 void Bullet_XuanLongYa_Move::goBack() {
     auto* const back = fire<Bullet_XuanLongYa_MoveMajor>(mCfg->triggerbullet, {.pos = pos});

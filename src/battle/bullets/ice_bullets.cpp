@@ -59,7 +59,7 @@ struct Bullet_YuChengBingXian_Delay : DelayedArea {
 
 void Bullet_YuChengBingXian::hitArea() {
     hitCircle(mRadius, MaxHits, {Damage, HitEffect});
-    fireRing(mCfg->triggerbullet, mIceCount, 0, Utils::Range(360) * RadiansPerDegree);
+    fireRing(mCfg->triggerbullet, mIceCount, 0, randomDirection());
     if (auto* second = fire<Bullet_YuChengBingXian_Delay>(mDelayBullet, {.pos = pos, .dir = Up})) second->mStone = mEffect.get();
 }
 
@@ -73,7 +73,7 @@ void Bullet_BingXuanFeng::SetExtraData(bool zigzags, float maxScale) {
     mNextAngle = static_cast<float>(-mCfg->angle);
     mMoveTime = mCfg->radius / 2 / mCfg->speed;
 }
-void Bullet_BingXuanFeng::turn(float degrees) { turnTo(directionFromAngle(angleOf(mDirect) + degrees * RadiansPerDegree)); }
+void Bullet_BingXuanFeng::turn(float degrees) { turnTo(turned(mDirect, degrees)); }
 
 UpdateResult Bullet_BingXuanFeng::onUpdate(float dt) {
     const UpdateResult result = BulletMoveLine::onUpdate(dt);

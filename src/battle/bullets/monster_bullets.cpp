@@ -12,7 +12,7 @@
 Vec3 RoamingPath::advance(Vec3 pos, float speed, float radius, float dt) {
     if (intervalElapsed(checkTime, dt, 0.1f) && rayCastGround(pos, direction, radius + speed, GameConsts::monsterMoveMask)) {
         const auto degrees = static_cast<float>(180 + Utils::Random(-20, 20));
-        direction = directionFromAngle(angleOf(direction) + degrees * RadiansPerDegree);
+        direction = turned(direction, degrees);
     }
     const Vec3 next = pos + direction * speed * dt;
     if (turnDelay > 0 && (turnDelay -= dt) <= 0) direction = randomDirection();
@@ -42,7 +42,7 @@ UpdateResult Bullet_WuQiLuanWu::onUpdate(float dt) {
     const UpdateResult result = RoamingBullet::onUpdate(dt);
     if (intervalElapsed(mTriggerInterval, dt, mMaxTriggerInterval)) {
         mStartAngle += mCfg->anglespeed;  // in radians, unlike that of other bullets
-        fireRing(mCfg->triggerbullet, mCount, mCfg->radius, mStartAngle);
+        fireRing(mCfg->triggerbullet, mCount, mCfg->radius, directionFromAngle(mStartAngle));
     }
     return result;
 }

@@ -94,7 +94,7 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
         const MapMgr& map = MapMgr::GetInstance();
         const auto clampToMap = [](float value, float size) { return value <= Margin ? Margin : std::min(value, size - Margin); };
         const Vec3 center{clampToMap(mEventPos.x, map.mMapCfg->w), mEventPos.y, clampToMap(mEventPos.z, map.mMapCfg->h)};
-        forEachDirection(0, wholeDegreeStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
+        forEachDirection(Right, wholeDegreeStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
             if (LogicMonster* mirror = UnitMgr::GetInstance().AddMonster(mCfg->monsterid, center + direction * mCfg->radius))
                 mMonsterLst.push_back({mirror, 0});
         });
@@ -167,7 +167,7 @@ struct MapLineMonsterEvent : WaveEvent {
 struct MapRoundMonsterEvent : WaveEvent {
     void bornPerMonsters() override {
         const float angleStep = fullCircleStep(mPerCount);
-        forEachDirection(angleStep * RadiansPerDegree, angleStep, mPerCount,
+        forEachDirection(turned(Right, angleStep), angleStep, mPerCount,
                          [this](Vec3 direction) { spawnWalking(mEventPos + direction * mCfg->radius, direction * -1); });
     }
 };

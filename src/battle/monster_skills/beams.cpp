@@ -109,7 +109,7 @@ struct Skill_CrossLight : MonsterCast {
         if (mDelay < 0)
             moveBeams(dt);
         else if (windUpJustEnded(dt))
-            forEachDirection(Utils::Range(360) * RadiansPerDegree, 90, 2, [&](Vec3 direction) {
+            forEachDirection(randomDirection(), 90, 2, [&](Vec3 direction) {
                 auto* const beam = fireFromRow<Bullet_CrossLight>(0, {.pos = mPos, .dir = direction});
                 if (!beam) return;
                 beam->SetUnit(*mUnit);
@@ -145,7 +145,7 @@ struct Skill_LightDanMu : MonsterCast {
     template <class Callable>
     void each(Callable callable) const {
         int32_t next = 0;
-        forEachDirection(0, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
+        forEachDirection(Right, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
             callable(next, bulletPos(next) + direction * mCfg->radius, direction);
             if (++next >= sizeOf(mCfg->bullet)) next = 0;
         });

@@ -171,7 +171,7 @@ struct Skill_ENiuZhongTa : TimedAttack {
         if (TimedAttack::onUpdate(dt) == UpdateResult::Continue) return UpdateResult::Continue;
         const float angleStep = wholeDegreeStep(mCfg->times);
         if (sizeOf(mCfg->bullet) < 2 || angleStep == 0) Log::e("重踏技能配置没有生效");
-        fireRing(1, mPos, angleStep, angleStep * RadiansPerDegree);
+        fireRing(1, mPos, angleStep, turned(Right, angleStep));
         return UpdateResult::Finished;
     }
 };

@@ -19,7 +19,7 @@ void MonsterCast::turnToHero(float speed, float dt) const {
     if (std::abs(side) <= 0.001f || angleBetween(facing, target) * RadiansPerDegree <= speed * dt) return;
     mUnit->UseRotation(directionFromAngle(angleOf(facing) - std::copysign(speed * dt, side)));
 }
-void MonsterCast::fireRing(int32_t index, Vec3 center, float angleStep, float first) const {
+void MonsterCast::fireRing(int32_t index, Vec3 center, float angleStep, Vec3 first) const {
     forEachDirection(first, angleStep, mCfg->times,
                      [&](Vec3 direction) { fireFromRow(index, {.pos = center + direction * mCfg->radius, .dir = direction}); });
 }

@@ -11,8 +11,8 @@ class MonsterCast : public MonsterSkillBase {
     static void setDuration(EffectItem* effect, float seconds);  ///< plays the whole effect in this time
     void turnToHero(float speed, float dt) const;                ///< by at most `speed` radians per second
 
-    /// Fires `times` bullets outward from a circle, `angleStep` degrees apart. `first` is the angle of the first one, in radians.
-    void fireRing(int32_t index, Vec3 center, float angleStep, float first = 0) const;
+    /// Fires `times` bullets outward from a circle, `angleStep` degrees apart, from the direction `first` on.
+    void fireRing(int32_t index, Vec3 center, float angleStep, Vec3 first = Right) const;
     /// Returns a random offset whose length is between `minPart` and 1 times `radius`.
     Vec3 randomOffset(float minPart) const;
 };

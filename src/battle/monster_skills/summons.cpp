@@ -31,7 +31,7 @@ struct Skill_YaoHuaZhanFang : MonsterCast {
     void summon() {
         playAudio();
         float wait = 0;
-        forEachDirection(0, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
+        forEachDirection(Right, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
             const Vec3 pos = mUnit->Pos() + direction * mCfg->radius;
             LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, pos);
             wait += mCfg->interval;
@@ -57,7 +57,7 @@ struct Skill_SummonMonster : MonsterCast {
     void summon() {
         showEffectOnCaster(0);
         const MapMgr& map = MapMgr::GetInstance();
-        forEachDirection(Utils::Range(360) * RadiansPerDegree, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
+        forEachDirection(randomDirection(), fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
             const Vec3 pos = map.mBossCenterPos + direction * mCfg->radius;
             if (!map.CheckCanBornMonster(pos)) return;
             LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, pos);

@@ -115,7 +115,7 @@ struct Skill_WuQiLuanWu : SingleAttack {
     static constexpr BulletRule bulletRules[]{EBulletType::Monster_WuQiLuanWu};
     PooledVector<Vec3> mPosLst;
     void onBegin() override {
-        forEachDirection(Utils::Range(360) * RadiansPerDegree, fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
+        forEachDirection(randomDirection(), fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
             mPosLst.push_back(mUnit->Pos() + direction * mCfg->radius);
             setDuration(showEffectOnMap(0, mPosLst.back()), mDelay);
         });

@@ -20,7 +20,7 @@ struct Skill_AngleDanMu : Volleys {
     void volley() override {
         playAudio();
         const float angleStep = mCfg->times > 0 ? mCfg->angle / static_cast<float>(mCfg->times) : 0;
-        fireRing(0, bulletPos(0), angleStep, angleOf(mAim) - mCfg->angle / 2 * RadiansPerDegree);
+        fireRing(0, bulletPos(0), angleStep, turned(mAim, -mCfg->angle / 2));
     }
 };
 /// The monster follows the hero with its fans at a limited speed.
@@ -40,7 +40,7 @@ struct Skill_KaiHuaDan : Volleys {
         playAudio();
         mAngle += mCfg->angle * RadiansPerDegree;
         int32_t next = 0;
-        forEachDirection(mAngle, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
+        forEachDirection(directionFromAngle(mAngle), wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
             const Vec3 pos = bulletPos(next) + direction * mCfg->radius;
             showEffectFacing(0, pos, direction);
             fireFromRow(next, {.pos = pos, .dir = direction});
@@ -58,7 +58,7 @@ struct Skill_HuaBanSanShe : Volleys {
     }
     void volley() override {
         playAudio();
-        fireRing(0, mUnit->Pos(), fullCircleStep(mCfg->times), mStartAngle);
+        fireRing(0, mUnit->Pos(), fullCircleStep(mCfg->times), directionFromAngle(mStartAngle));
         mStartAngle += fullCircleStep(mCfg->times) / 2 * RadiansPerDegree;
     }
     void onEnd() override {}
@@ -80,7 +80,7 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
 
     void onBegin() override {
         mInterval = mCfg->interval;
-        forEachDirection(0, fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
+        forEachDirection(Right, fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
             mPosLst.push_back(mUnit->Pos() + direction * mCfg->attackDis);
             mEffectLst.push_back(showEffectOnMap(0, mPosLst.back()));
         });
@@ -90,7 +90,7 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) {
             playAudio();
             mStartAngle += mCfg->angle;  // in radians, unlike that of other casts
-            for (const Vec3 pos : mPosLst) fireRing(0, pos, wholeDegreeStep(mCfg->times), mStartAngle);
+            for (const Vec3 pos : mPosLst) fireRing(0, pos, wholeDegreeStep(mCfg->times), directionFromAngle(mStartAngle));
         }
         return continueIf(mTime > 0);
     }

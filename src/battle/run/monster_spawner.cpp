@@ -142,9 +142,8 @@ void MonsterSpawner::spawnNearHero(const MonsterCfgItem& row) {
     const MapMgr& map = MapMgr::GetInstance();
     for (int i = 0; i < Tries; ++i) {
         const bool ahead = i == 0 && row.borntype != 1;
-        const float angle = ahead ? angleOf(mUnits->mMajor->MoveDirect()) + (Utils::Range(90) - 45) * RadiansPerDegree
-                                  : static_cast<float>(Utils::Random(0, 359)) * RadiansPerDegree;
-        Vec3 pos = map.mCenterPos + directionFromAngle(angle) * static_cast<float>(Utils::Random(10, 24));
+        const Vec3 direction = ahead ? turned(mUnits->mMajor->MoveDirect(), Utils::Range(90) - 45) : randomDirection();
+        Vec3 pos = map.mCenterPos + direction * static_cast<float>(Utils::Random(10, 24));
         pos.y = 0.1f;
         if (!map.CheckCanBornMonster(pos)) continue;
         mUnits->AddMonster(row.id, pos);

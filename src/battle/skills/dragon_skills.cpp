@@ -192,7 +192,7 @@ struct Skill_XuanLongJi : HeroIceSkill {
         if (params.mSanChaJi)
             forEachInFan(facing(), params.mPerAngle, params.mCount, wave);
         else
-            forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, wave);
+            forEachDirection(facing(), fullCircleStep(params.mCount), params.mCount, wave);
         return UpdateResult::Finished;
     }
 };

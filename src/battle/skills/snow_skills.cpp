@@ -71,7 +71,7 @@ struct Skill_JiShuXueTuan : HeroIceSkill {
     UpdateResult onUpdate(float) override {
         playAudio();
         const int32_t index = (params.mZhuaShu1 ? 1 : 0) + (params.mZhuaShu2 ? 2 : 0);
-        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
+        forEachDirection(facing(), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
             const BulletArgs args{.pos = heroPos() + direction * mCfg->radius, .dir = direction, .targetPos = heroPos()};
             Bullet_RoundMove* const ball = params.mZhuaShu2 ? fireFromRow<Bullet_JiSuXueTuan_ZhuanShu>(index, args)
                                                             : fireFromRow<Bullet_RoundMove>(index, args);

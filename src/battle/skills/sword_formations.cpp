@@ -214,7 +214,7 @@ struct Skill_ZhuMoJianZhen : HittingFormation<ZhuMoParams> {
     }
     void updatePoints() {
         mPoints.clear();
-        forEachDirection(0, 60, 6, [&](Vec3 direction) { mPoints.push_back(mTargetPos + direction * mCfg->radius); });
+        forEachDirection(Right, 60, 6, [&](Vec3 direction) { mPoints.push_back(mTargetPos + direction * mCfg->radius); });
     }
     void volley() override {
         updatePoints();

@@ -159,7 +159,7 @@ struct Skill_TianShanLeiLan : HeroThunderSkill {
     TianShanParams params;
     UpdateResult onUpdate(float) override {
         if (params.mTianShanZhuanShu)
-            forEachDirection(angleOf(facing()), wholeDegreeStep(params.mCount), params.mCount, [&](Vec3 direction) {
+            forEachDirection(facing(), wholeDegreeStep(params.mCount), params.mCount, [&](Vec3 direction) {
                 firePillar({.pos = heroPos() + direction * mCfg->radius, .dir = facing(), .targetPos = heroPos()});
             });
         else

@@ -29,7 +29,7 @@ struct Skill_FeiHuoLeiLan : CountedVolleys<HeroThunderSkill, FeiHuoParams> {
         if (!params.mZhuanShu) return CountedVolleys::onUpdate(dt);
         playAudio(1);
         const Vec3 from = bulletPos(1);
-        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
+        forEachDirection(facing(), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
             setUp(fireFromRow<Bullet_FeiHuoLeiLan_Rotate>(1, {.pos = from + direction * mCfg->radius, .dir = direction}));
         });
         return UpdateResult::Finished;
@@ -207,7 +207,7 @@ struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
     template <class Callable>
     void each(Callable callable) const {
         const Vec3 from = bulletPos(0);
-        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount,
+        forEachDirection(facing(), fullCircleStep(params.mCount), params.mCount,
                          [&](Vec3 direction) { callable(from + direction * mCfg->radius, direction); });
     }
     void onBegin() override {
