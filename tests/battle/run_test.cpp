@@ -142,18 +142,24 @@ TEST_F(RunTest, UnitsAreRemovedWithTheBattle) {
     EXPECT_TRUE(model->children().empty());
 }
 
-/// A hit can still paralyse a monster that leaves for a boss fight. Its last animation must go on, because its end removes the model.
-TEST_F(RunTest, ParalysedMonstersLeaveForBosses) {
+/// A monster can be paralysed while it dies or leaves for a boss fight. Its last animation must go on, because its end removes the
+/// model.
+TEST_F(RunTest, ParalysedMonstersLeave) {
     battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     UnitMgr::GetInstance().mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
     battle.row<BuffConfig>({{"id", 1}, {"type", EBuffType::Buff_MaBi}, {"time", 0.1}});
     battle.hero();
-    const PooledRef<LogicMonster> monster(&battle.monster(1, {5, 0, 5}));
+    const PooledRef<LogicMonster> dying(&battle.monster(1, {5, 0, 0})), leaving(&battle.monster(1, {5, 0, 5}));
+    dying->SetDie(true);
+    frames(1, 0.1f);
+    dying->AddBuff(1);
+    frames(10, 0.1f);
+    EXPECT_FALSE(dying);
     UnitMgr::GetInstance().mSpawner.BornBossMonsters();
-    monster->AddBuff(1);
-    frames(20, 0.1f);
-    EXPECT_FALSE(monster);
+    leaving->AddBuff(1);
+    frames(10, 0.1f);
+    EXPECT_FALSE(leaving);
 }
 
 /// GetBoss prefers living bosses to dying ones, and both to other monsters.

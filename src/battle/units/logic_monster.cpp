@@ -170,9 +170,9 @@ void LogicMonster::AsyncMoveDirect(Vec3 direct) {
 void LogicMonster::SetMaBi(bool mabi) {
     if (IsBoss()) return;
     mCanMove = !mabi;
-    // A monster that is no longer listed leaves when its last animation ends, and nobody would end the paralysis.
-    const bool isListed = UnitMgr::GetInstance().GetMonster(mUid) == this;
-    if (mRender) mRender->SetAnimSpeed(mabi && isListed ? 0 : 1);
+    // A monster that is dead or no longer listed leaves when its last animation ends, and nobody would end the paralysis.
+    const bool leaves = Die() || UnitMgr::GetInstance().GetMonster(mUid) != this;
+    if (mRender) mRender->SetAnimSpeed(mabi && !leaves ? 0 : 1);
 }
 void LogicMonster::SetSlowSpeed(float speed) {
     if (!IsBoss()) mData->SetMultSpeed(speed);
