@@ -62,9 +62,11 @@ local function takeFirstSkill()
 end
 
 function Scenarios.win()
-    local Invulnerable = 6  -- id of a buff that makes invulnerable
+    local Shield, Invulnerable = 4, 6  -- ids of buffs
     enterDungeon()
     local hero, frame, choices, jars = UnitMgr.GetInstance.Major, 0, 0, 0
+    hero:AddBuff(Shield)
+    assert(hero.mData.ExtraHP > 0, "the hero cannot have a shield")
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent.HandleKillBoss, function()
         for _, monster in ipairs(List.map(UnitMgr.GetInstance.mMonsterLst)) do jars = jars + (monster.mCfg.pot and 1 or 0) end
     end, receivedEvents)

@@ -120,7 +120,7 @@ constexpr struct {
     {msg::hpMax, 200, 20},    {msg::attack, 20, 2}, {msg::speed, 3500, 0},  {msg::crit, 50, 0},
     {msg::critHarm, 1500, 0}, {msg::rebirth, 1, 0}, {msg::collect, 200, 0}, {msg::dash, 2, 0},
     {msg::invince, 2, 0},     {msg::qi, 50, 5},     {msg::qiSpeed, 40, 0},  {msg::qiTime, 3, 0},
-    {msg::reroll, 2, 0},      {msg::skillCount, 6, 0},
+    {msg::reroll, 2, 0},      {msg::skillCount, 6, 0}, {msg::shield, 300, 0},
 };
 
 /// Computes a hero's attributes from level, tiers, equipment, pills, sets and acupoints.
