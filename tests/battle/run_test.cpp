@@ -382,8 +382,10 @@ TEST_F(RunTest, MonsterCountIsRefilled) {
     EXPECT_EQ(countPerFrame(3, monsters), "233");
     units.RemoveEventMonster(*units.mMonsterLst[0]);
     EXPECT_EQ(countPerFrame(2, monsters), "22");
+    learnPassive(11, EPassiveSkillType::PassiveLanDun, "[]");
     units.RemoveMonster(*units.mMonsterLst[0], 0, EAttackType::Common);
     EXPECT_EQ(countPerFrame(2, monsters), "33");
+    EXPECT_TRUE(hero.mActions.all().empty());
 
     units.mSpawner.BornBossMonsters();
     frames(40, 0.1f);

@@ -35,6 +35,9 @@ void PassiveActions::remove(PassiveAction& action) {
     Loop::get().deleteLater(std::move(*found));
     mAll.erase(found);
 }
+void PassiveActions::removeListeners(PassiveEvent event) {
+    while (!mListeners[event].empty()) remove(*mListeners[event].back());
+}
 void PassiveActions::clear() {
     for (auto& listeners : mListeners) listeners.clear();
     for (auto& action : std::exchange(mAll, {})) Loop::get().deleteLater(std::move(action));

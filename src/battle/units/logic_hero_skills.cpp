@@ -129,6 +129,7 @@ void LogicHero::ClearSkills() {
     mPassiveSkillLst.clear();
     mSectPassiveSkillLst.clear();
     mSectSkillLst.clear();
+    mActions.removeListeners(PassiveActions::SkillUpdate);
 }
 void LogicHero::removeAllSkills() {
     ClearSkills();
