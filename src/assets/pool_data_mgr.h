@@ -27,6 +27,7 @@ class PoolDataMgr;
 /// Base of pooled data, such as skills, pickups and monster values, which is reused instead of allocated each time.
 class IPoolData : public Object {
    public:
+    IPoolData& operator=(const IPoolData&) { return *this; }  // an item that gets new values stays in its pool
     virtual void onCreate(PoolEnum) {}  ///< runs once after construction, not when the item is reused
     virtual void Release() = 0;         ///< returns the item to its pool by `PoolDataMgr::Despawn`
 

@@ -241,6 +241,28 @@ TEST_F(RunTest, BossesAppearOnAnEmptyField) {
     EXPECT_FALSE(totem.active());
 }
 
+/// Scripts and buffs may change any value of a unit. The next unit that gets the same object begins without these changes.
+TEST_F(RunTest, UnitsInheritNoValues) {
+    battle.unit(4, "LogicPet", "UnitRender", "Partner");
+    battle.row<PetConfig>({{"id", 1}, {"modelId", 4}});
+    UnitMgr& units = UnitMgr::GetInstance();
+    std::set<LogicUnit*> used;
+    for (int life = 0; life < 2; ++life) {
+        LogicUnit& hero = battle.hero();
+        used.insert({&hero, units.AddPet(1), &battle.monster(1, {5, 0, 5})});
+        for (LogicUnit* unit : used) {
+            UnitData& data = *unit->mData;
+            EXPECT_EQ(data.mMultCrit, 0);
+            EXPECT_EQ(data.mMultSpeed, 1);
+            EXPECT_EQ(data.mBlood, 0);
+            data.mMultCrit = data.mMultSpeed = data.mBlood = 5;
+            units.removeFromLists(*unit);
+            unit->Release();
+        }
+    }
+    EXPECT_EQ(used.size(), 3);
+}
+
 TEST_F(RunTest, HeroesSlideAlongWalls) {
     const float diagonal = std::sqrt(0.5f);
     const struct {

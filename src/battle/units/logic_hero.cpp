@@ -22,18 +22,17 @@
 void LogicHero::onAwake() {
     LogicUnit::onAwake();
     mData = mHeroData.get();
-    mHeroData->mActions = &mActions;
 }
 
 // ------------------------------------------------------------------ life in a battle
 
 void LogicHero::initHeroData(const HeroData& hero) {
+    *mHeroData = UnitHeroData(&mActions);
     mHeroData->initHeroData(hero);
     mDefaultSkillId = hero.mSkillId;
 }
 void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mCfg = findRow<HeroConfig>(resid);
-    mHeroData->initData(pos);
     mActions.clear();
     removeAllSkills();
     mBuffEffects.clear();

@@ -18,7 +18,7 @@ struct BuffEffectData : Object {
 class LogicHero : public LogicUnit {
    public:
     Ref<UnitRender> mRender;
-    std::unique_ptr<UnitHeroData> mHeroData = std::make_unique<UnitHeroData>();
+    std::unique_ptr<UnitHeroData> mHeroData = std::make_unique<UnitHeroData>(&mActions);
     RecordPtr<HeroCfgItem> mCfg;
     PassiveActions mActions;
     std::vector<BattleObjectPtr<PassiveSkillData>> mPassiveSkillLst;  ///< learned passive skills

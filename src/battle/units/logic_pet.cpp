@@ -197,7 +197,7 @@ LogicUnit* UnitMgr::AddPet(int32_t id) {
     if (!pet) return nullptr;
     Utils::AddChild(MapMgr::GetInstance().mModel.get(), &pet->transform(), false);
     pet->mCfg = row;
-    UnitData& data = pet->mPetData;
+    UnitData& data = pet->mPetData = UnitPetData();
     data.mMaxHp = data.mHp = mMajor->mData->mMaxHp;
     data.mSpeed = data.mBaseSpeed = mMajor->mData->mBaseSpeed * SpeedFactor;
     data.mPos = mMajor->Pos() - mMajor->Direct();

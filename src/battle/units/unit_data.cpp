@@ -52,17 +52,16 @@ void UnitData::HandleHurt(int32_t& damage, EAttackType) {
 void UnitMonsterData::initData(Vec3 pos, int32_t id, int32_t uid) {
     mCfg = findRow<MonsterConfig>(id);
     if (!mCfg) throw ArgumentError("there is no monster " + std::to_string(id));
+    static_cast<UnitData&>(*this) = UnitData();
     mPos = mInitPos = pos;
     mResId = id;
     mUid = uid;
-    mInShow = mDie = mIsMajor = false;
+    mInShow = false;
     mUnitType = EUnitType::Monster;
     mWarnDis = mCfg->warnDis;
     mMaxHp = mHp = mCfg->hp;
     mBaseAttack = mAttack = mCfg->atk;
     mSpeed = mBaseSpeed = static_cast<float>(mCfg->speed) / 1000;
-    mWoundMult = mMultCrit = mMultCritHarm = 0;
-    mMultHit = mMultSpeed = mMultAttack = 1;
     mHurtTypeMults.fill(1);
 }
 

@@ -22,9 +22,6 @@ static int32_t expForNextLevel(int32_t level) {
 // ------------------------------------------------------------------ start of a battle
 
 void UnitHeroData::initHeroData(const HeroData& hero) {
-    mQiDamageNum = mHpDamageNum = mQiRecoverNum = mHpRecoverNum = mReviveTimes = 0;
-    mWoundMult = 0;
-    mExpCollectMult = mRecoverMult = 1;
     GameMgr& game = GameMgr::GetInstance();
     for (const auto& [kind, attribute] : hero.mAttrDict) {
         const int32_t value = attribute->AttrValue;
@@ -55,19 +52,7 @@ void UnitHeroData::initHeroData(const HeroData& hero) {
     SetMaxExtraHPMult(mMaxExtraHpMult);  // depends on the max HP, which may have been set after it
     game.SetReviveTimes(mReviveTimes);
     mLv = PlayerDataMgr::GetInstance().mLv;
-    mExp = 0;
     mNextExp = expForNextLevel(mLv);
-}
-
-void UnitHeroData::initData(Vec3 pos) {
-    mPos = pos;
-    mMultCritHarm = 0;
-    mMultHit = 1;
-    mDie = mRecoverQiNoHurt = false;
-    mExtraAttack = 0;
-    mPickUpRangeMult = 1;
-    mAttackTypeMults.fill(1);
-    mSkillMultProbDict.clear();
 }
 
 // ------------------------------------------------------------------ changes during the battle

@@ -27,9 +27,11 @@ class UnitHeroData : public UnitData {
     int32_t mExp = 0, mNextExp = 1, mReviveTimes = 0;
     float mExpCollectMult = 1, mReviveInvincibleTime = 0, mQiSpeedMult = 1;
 
-    UnitHeroData() { mIsMajor = true; }
+    explicit UnitHeroData(PassiveActions* actions = nullptr) : mActions(actions) {
+        mIsMajor = true;
+        mAttackTypeMults.fill(1);
+    }
     void initHeroData(const HeroData& hero);  ///< copies the attributes from the lobby
-    void initData(Vec3 pos);
     void CollectExp(int32_t exp);  ///< raises the level by at most 1 per call
     void SetHP(int64_t hp) override;
     int64_t CurMaxHp() const override { return mCurMaxHp; }
@@ -51,7 +53,7 @@ class UnitHeroData : public UnitData {
 
     void HandleAttrChange(EAttrType attribute, float value);  ///< notifies passive skills that listen to the attribute
 
-    PassiveActions* mActions = nullptr;  ///< null for data created by a script
+    PassiveActions* mActions;  ///< null for data created by a script
 
    private:
     void handleHurtByQi(int32_t damage);
