@@ -152,8 +152,9 @@ TEST_F(BattleTest, BellKillsMonstersAndDamagesElites) {
     EXPECT_EQ(damageTaken(*monsters[2]), 0);
 }
 
-/// A blade turns to the right within a second, where a monster stands.
-TEST_F(BattleTest, BladesStopWhilePaused) {
+/// A blade turns to the right within a second, where a monster stands. The next blade gets the same model and begins at its start
+/// again.
+TEST_F(BattleTest, BladesHitWhenTheyArrive) {
     battle.model(20, R"({"name": "blade", "components": [{"class": "BulletRender"}, {"class": "Effect", "fields": {"time": 1}}],
         "children": [{"name": "hand", "components": [
             {"class": "Motion", "fields": {"turn": [0, 90, 0]}}, {"class": "BulletCollision", "fields": {"mRender": ""}},
@@ -167,7 +168,10 @@ TEST_F(BattleTest, BladesStopWhilePaused) {
     frames(20, 0.1f);
     EXPECT_EQ(damageTaken(monster), 0);
     GameMgr::GetInstance().SetPauseGame(false);
-    frames(10, 0.1f);
+    frames(20, 0.1f);
+    EXPECT_EQ(damageTaken(monster), 100);
+    fire(shot(), 1, {});
+    frames(3, 0.1f);
     EXPECT_EQ(damageTaken(monster), 100);
 }
 

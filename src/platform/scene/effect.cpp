@@ -58,6 +58,8 @@ void Motion::onAwake() {
     mScale = transform().localScale();
 }
 
+/// Colliders on the object report contacts before the first late update.
+void Motion::onEnable() { lateUpdate(); }
 void Motion::lateUpdate() {
     const Effect* const effect = object().getInParents<Effect>();
     if (!effect) return;

@@ -114,6 +114,7 @@ class Motion : public Component {
     Curve scale;             ///< factor of the size over the whole effect
     float steps = 0;         ///< cycles of a figure's walk or wave during the movement
     void onAwake() override;
+    void onEnable() override;
     void lateUpdate() override;
 
    private:
