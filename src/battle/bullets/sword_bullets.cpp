@@ -35,16 +35,15 @@ void BulletFeiJian::dive(float dt) {
             --mPierceCount;
             ApplyBullet(*mTarget);
             if (mPierceCount > 0) findTarget(mTargetPos);
-            if (mPierceCount > 0 && mTarget)
-                rise();
-            else
-                mApply = true;
+            if (mPierceCount > 0 && mTarget) return rise();
+            mApply = true;
         }
     } else if (pos.y < -1) {
         mApply = true;
     }
+    pos = pos + mDirect * step;
+    updateModelPos();
     turnTo(mDirect);
-    fly(1, step);  // `step` metres
 }
 
 /// Picks the next target. A target that survived the last hit is kept.
