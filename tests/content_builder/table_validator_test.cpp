@@ -189,8 +189,10 @@ TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
     change(EffectConfig::GetInstance(), 1111).modelId = 321;
     EXPECT_THAT(validateModels(path("out")), testing::IsSupersetOf({
         "ModelConfig, row 1, column asset: there is no templates/none.json in res/heroes",
+    change(BulletConfig::GetInstance(), 10100).hiteffect = 1009;
         "ModelConfig, row 2, column bundle: there is no bundle res/none in bundles.json",
         "MapPropConfig, row 101, column modelId: model 321 has no `PropItem`",
         "EffectConfig, row 1111, column modelId: model 321 has no `EffectItem`",
         "MonsterSkillConfig, row 470, column bullet: model 321 of bullet 14700 has no collider that hits layer \"Hero\""}));
 }
+        "BulletConfig, row 10100, column hiteffect: effect 1009 repeats and would never end",

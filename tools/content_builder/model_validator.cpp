@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "assets/pool_data_mgr.h"
 #include "battle/bullets/bullet.h"
 #include "battle/core/game_consts.h"
 #include "battle/core/types.h"
@@ -14,6 +15,7 @@
 #include "platform/files/storage.h"
 #include "platform/log.h"
 #include "platform/scene/collision.h"
+#include "platform/scene/effect.h"
 #include "platform/scene/template.h"
 #include "platform/ui/element.h"
 #include "platform/ui/package.h"
@@ -45,6 +47,11 @@ class ModelValidator {
             checkBulletModels({"PositiveSkillConfig", row->id, "bullets"}, row->bullets, "Monster");
         for (const auto row : MonsterSkillConfig::GetInstance().rows())
             checkBulletModels({"MonsterSkillConfig", row->id, "bullet"}, row->bullet, "Hero");
+        for (const auto row : BulletConfig::GetInstance().rows())
+            checkEffectEnds({"BulletConfig", row->id, "hiteffect"}, row->hiteffect);
+        for (const auto row : MapPropConfig::GetInstance().rows())
+            if (row->poolType == static_cast<int32_t>(PoolEnum::MapBuffProp))
+                checkEffectEnds({"MapPropConfig", row->id, "effectId"}, row->effectId);
     }
 
    private:
@@ -113,6 +120,14 @@ class ModelValidator {
         const auto* const collider = part.object().get<Collider>();
         return (collider && std::ranges::count(collider->touches, layer)) ||
                std::ranges::any_of(part.children(), [&](const Transform* child) { return hitsLayer(*child, layer); });
+    }
+    /// Reports an effect that repeats although nothing ends it.
+    void checkEffectEnds(const CellRef& cell, int32_t id) {
+        const auto row = EffectConfig::GetInstance().GetConfigItem(id);
+        const SceneObject* const object = row ? instance(row->modelId) : nullptr;
+        const Effect* const effect = object ? object->getInChildren<Effect>() : nullptr;
+        if (effect && effect->loops)
+            errors.push_back(formatError(cell, fmt::format("effect {} repeats and would never end", id)));
     }
     /// Returns an inactive object of the model, or null if the model cannot be loaded.
     const SceneObject* instance(int32_t model) {
