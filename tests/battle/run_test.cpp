@@ -105,7 +105,7 @@ TEST_F(RunTest, ParalysisSurvivesAPause) {
 TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
     battle.row<MapPoisonousConfig>({{"id", 1}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", 1},
                                     {"hurtRadio", 0.1}});
-    battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"},
+    battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[3]"}, {"bossmonsters", "[[2,99]]"},
                            {"poisonouses", "[1]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
@@ -118,7 +118,7 @@ TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
     hero.SetPos({4, 0, 0});
     frames(5, 0.1f);
     EXPECT_EQ(countPerFrame(8, [&] { frames(9, 0.1f); return damageTaken(hero) / 100; }), "00000123");
-    ASSERT_EQ(units.mMonsterLst.size(), 1);  // monster 99 has no row and counts as killed
+    ASSERT_EQ(units.mMonsterLst.size(), 1);  // monster 99 has no row, and the third has no id: both count as killed
     int32_t damage = 5000;
     units.GetBoss()->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(100, 0.1f);
@@ -382,8 +382,10 @@ TEST_F(RunTest, HeroStartsWithTheListedSkills) {
     EXPECT_EQ(hero.mData->mMaxExtraHP, 500);
     hero.mHeroData->HandleApplyAttrSkill(ESkillAttrType::ShieldMaxMult, 0.2f);
     EXPECT_EQ(hero.mData->mMaxExtraHP, 700);
+    learnPassive(11, EPassiveSkillType::PassiveLanDun, "[]");
     hero.ClearSkills();
     EXPECT_TRUE(hero.mSkillDataLst.empty());
+    EXPECT_TRUE(hero.mActions.all().empty());
     EXPECT_TRUE(hero.mDashSkill);
     hero.Release();
     EXPECT_FALSE(hero.mDashSkill);
@@ -404,10 +406,8 @@ TEST_F(RunTest, MonsterCountIsRefilled) {
     EXPECT_EQ(countPerFrame(3, monsters), "233");
     units.RemoveEventMonster(*units.mMonsterLst[0]);
     EXPECT_EQ(countPerFrame(2, monsters), "22");
-    learnPassive(11, EPassiveSkillType::PassiveLanDun, "[]");
     units.RemoveMonster(*units.mMonsterLst[0], 0, EAttackType::Common);
     EXPECT_EQ(countPerFrame(2, monsters), "33");
-    EXPECT_TRUE(hero.mActions.all().empty());
 
     units.mSpawner.BornBossMonsters();
     frames(40, 0.1f);

@@ -77,13 +77,22 @@ void addTasks(AccountContext& context, const msg::sTaskInfo& before, msg::sDunge
     add(before.onetimetasks(), context.account.tasks().onetimetasks());
 }
 
+/// Returns the ids of the bosses of a map. A cell that cannot be read has none: the content builder reports it, and the player
+/// keeps the other rewards of the run.
+std::vector<int32_t> bossesOf(const MapCfgItem& map) {
+    std::vector<int32_t> bosses;
+    try {
+        column::Objects phases;
+        if (map.bossmonsters) parseCell(*map.bossmonsters, phases);
+        for (const Value& phase : phases ? *phases : Args())
+            for (const Value& id : listOf(phase)) bosses.push_back(toInt(numberOf(id)));
+    } catch (const std::exception&) {}
+    return bosses;
+}
+
 /// Returns how many of the bosses that the client reports as killed are bosses of this map.
 int32_t countKilledBosses(const MapCfgItem& map, const msg::cDungeonEnd& report) {
-    column::Objects phases;
-    if (map.bossmonsters) parseCell(*map.bossmonsters, phases);
-    std::vector<int32_t> bosses;
-    for (const Value& phase : phases ? *phases : Args())
-        for (const Value& id : listOf(phase)) bosses.push_back(toInt(numberOf(id)));
+    std::vector<int32_t> bosses = bossesOf(map);
     int32_t killed = 0;
     for (const int32_t id : report.killbosses())
         if (const auto boss = std::ranges::find(bosses, id); boss != bosses.end()) {
