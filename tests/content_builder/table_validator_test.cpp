@@ -106,6 +106,7 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     change(PassiveSkillConfig::GetInstance(), 901).posiveskills->pop_back();
     static const TreeDefinition typo(1900, "BTSequence \"root\"\n  BTNap \"here\"");
     change(MonsterConfig::GetInstance(), 102).ai = 1900;
+    change(PetConfig::GetInstance(), 1).ai = 999;
     EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
         "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at a unit",
@@ -129,6 +130,7 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
         "MapEventConfig, row 13, column skillid: monster skill 991 needs an interval above 0",
         "MapEventConfig, row 17, column propertyvalues: type 14 needs 2 values above 0",
         "MapEventConfig, row 6, column targets: type 8 needs a value above 0",
+        "PetConfig, row 1, column ai: there is no behaviour tree 999",
         "MonsterConfig, row 102, column ai: behaviour tree 1900 has an error: BTSequence \"root\": BTNap \"here\": there is no node "
         "\"BTNap\""));
 }
@@ -187,12 +189,12 @@ TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
     change(BulletConfig::GetInstance(), 14700).modelId = 321;
     change(MapPropConfig::GetInstance(), 101).modelId = 321;
     change(EffectConfig::GetInstance(), 1111).modelId = 321;
+    change(BulletConfig::GetInstance(), 10100).hiteffect = 1009;
     EXPECT_THAT(validateModels(path("out")), testing::IsSupersetOf({
         "ModelConfig, row 1, column asset: there is no templates/none.json in res/heroes",
-    change(BulletConfig::GetInstance(), 10100).hiteffect = 1009;
         "ModelConfig, row 2, column bundle: there is no bundle res/none in bundles.json",
         "MapPropConfig, row 101, column modelId: model 321 has no `PropItem`",
         "EffectConfig, row 1111, column modelId: model 321 has no `EffectItem`",
+        "BulletConfig, row 10100, column hiteffect: effect 1009 repeats and would never end",
         "MonsterSkillConfig, row 470, column bullet: model 321 of bullet 14700 has no collider that hits layer \"Hero\""}));
 }
-        "BulletConfig, row 10100, column hiteffect: effect 1009 repeats and would never end",

@@ -74,6 +74,7 @@ class BattleTableValidator {
         for (const auto row : SkillConfig::GetInstance().rows()) checkSkill(*row);
         for (const auto row : MonsterSkillConfig::GetInstance().rows()) checkMonsterSkill(*row);
         for (const auto row : MonsterConfig::GetInstance().rows()) checkMonster(*row);
+        for (const auto row : PetConfig::GetInstance().rows()) checkTree({"PetConfig", row->id, "ai"}, row->ai);
         for (const auto row : BuffConfig::GetInstance().rows()) checkBuff(*row);
         for (const auto row : MapEventConfig::GetInstance().rows()) checkEvent(*row);
         for (const auto row : MapPropConfig::GetInstance().rows())
@@ -211,17 +212,27 @@ class BattleTableValidator {
         if (row.delay < 0) report({"MonsterSkillConfig", row.id, "delay"}, "must not be negative");
     }
 
+    /// Returns what a behaviour tree requires. Null without a tree, or if it has an error, which is reported.
+    const TreeRequirements* checkTree(const CellRef& cell, int32_t id) {
+        const auto tree = mTrees.find(id);
+        if (tree == mTrees.end()) {
+            if (id > 0) report(cell, fmt::format("there is no behaviour tree {}", id));
+            return nullptr;
+        }
+        try {
+            BTPoolMgr::GetInstance().Spawn(id)->Release();
+            return &tree->second;
+        } catch (const FormatError& error) {
+            report(cell, fmt::format("behaviour tree {} has an error: {}", id, error.what()));
+            return nullptr;
+        }
+    }
+
     void checkMonster(const MonsterCfgItem& row) {
         const std::vector<int32_t> skills = numbers(row.skills);
-        if (const auto tree = mTrees.find(row.ai); tree != mTrees.end()) {
+        if (const TreeRequirements* const tree = checkTree({"MonsterConfig", row.id, "ai"}, row.ai)) {
             const CellRef cell{"MonsterConfig", row.id, "skills"};
-            const auto& [requiredSkills, stopDistance] = tree->second;
-            try {
-                BTPoolMgr::GetInstance().Spawn(row.ai)->Release();
-            } catch (const FormatError& error) {
-                return report({"MonsterConfig", row.id, "ai"},
-                              fmt::format("behaviour tree {} has an error: {}", row.ai, error.what()));
-            }
+            const auto& [requiredSkills, stopDistance] = *tree;
             if (static_cast<int32_t>(skills.size()) < requiredSkills)
                 return report(cell, fmt::format("behaviour tree {} needs {} skills", row.ai, requiredSkills));
             if (stopDistance > 0 && !skills.empty()) {
@@ -230,8 +241,6 @@ class BattleTableValidator {
                     report(cell, fmt::format("stops {} m from its target, but its first skill reaches only {} m", stopDistance,
                                              first->attackDis));
             }
-        } else if (row.ai > 0) {
-            report({"MonsterConfig", row.id, "ai"}, fmt::format("there is no behaviour tree {}", row.ai));
         }
         if (numbers(row.propratio).size() < numbers(row.propid).size())
             report({"MonsterConfig", row.id, "propratio"}, "needs a probability for each pickup in propid");
