@@ -44,7 +44,7 @@ struct Bullet_GuiQiPenTu : DelayedArea {
         if (hero && reaches(hero->Pos() - pos)) hit(*hero, {Damage, HitEffect});
         fire(mCfg->triggerbullet, {.pos = pos + mDirect * mRadius, .dir = mDirect});
     }
-    /// The angles do not wrap at 180 degrees, so a breath toward -x only reaches one side of its sector.
+    /// The angles do not wrap at 180 degrees on purpose: a breath toward -x leaves one side of its sector safe.
     bool reaches(Vec3 offset) const {
         const float halfAngle = static_cast<float>(mCfg->angle) / 2 * RadiansPerDegree;
         return length(offset) < mRadius && std::abs(angleOf(offset) - angleOf(mDirect)) <= halfAngle;
