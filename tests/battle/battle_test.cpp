@@ -96,7 +96,7 @@ TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
     frames(40, 0.1f);
     for (const LogicMonster* monster : around) EXPECT_EQ(damageTaken(*monster), 3 * 50);  // three swords in a full turn
     hero.AddSkill(2);
-    EXPECT_EQ(countPerFrame(20, bullets), "00000000222222444444");
+    EXPECT_EQ(countPerFrame(20, bullets), "00000002222244444444");
 }
 
 TEST_F(BattleTest, AreaBulletsHitUnitsInside) {
@@ -135,7 +135,7 @@ TEST_F(BattleTest, BuffsStackAndRevertTheirChanges) {
     monster.AddBuff(1);
     EXPECT_FLOAT_EQ(monster.mData->mMultSpeed, 0.6f);
     frames(19, 0.1f);
-    EXPECT_EQ(damageTaken(monster), 10 + 3 * 20);
+    EXPECT_EQ(damageTaken(monster), 10 + 4 * 20);
     frames(2, 0.1f);
     EXPECT_FLOAT_EQ(monster.mData->mMultSpeed, 1);
 

@@ -37,7 +37,7 @@ class MonsterSkillsTest : public BattleTest {
 
 TEST_F(MonsterSkillsTest, BeamsRotateAndDefeatedTotemsChangeSides) {
     const LogicHero& hero = battle.hero();
-    skill(1, SkillSuoHunMuGuang, {{"delay", 0.25}, {"time", 2.95}, {"interval", 0.5}, {"angle", 90}, {"bullet", "[1]"}});
+    skill(1, SkillSuoHunMuGuang, {{"delay", 0.25}, {"time", 2.95}, {"interval", 0.55}, {"angle", 90}, {"bullet", "[1]"}});
     LogicMonster& boss = battle.monster(3, {8, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);

@@ -1,6 +1,7 @@
 #include "battle/buffs/buff.h"
 
 #include "battle/buffs/types.h"
+#include "battle/core/countdown.h"
 #include "battle/core/type_binding.h"
 #include "battle/units/logic_unit.h"
 #include "config/tables/buffs.h"
@@ -27,10 +28,7 @@ void TickingBuff::onBegin() {
 
 UpdateResult TickingBuff::onUpdate(float dt) {
     const UpdateResult result = countDown(dt);
-    if ((mPerTime -= dt) <= 0) {
-        applyBuff();
-        mPerTime = mCfg->interval;
-    }
+    if (intervalElapsed(mPerTime, dt, mCfg->interval)) applyBuff();
     return result;
 }
 
