@@ -364,6 +364,7 @@ TEST_F(BattleTest, PetFollowsTheHero) {
     EXPECT_LT(distance(), 2.5f);
     hero.OpStop();
     frames(50);
+    EXPECT_GT(distance(), 0.7f);
     const Vec3 place = pet.Pos();
     frames(20);
     EXPECT_EQ(pet.Pos(), place);

@@ -151,7 +151,7 @@ struct LogicPet : LogicUnit {
 /// Follows the hero to a point beside them. The tree ticks only every 0.3 s, so the destination is where the hero will be at the
 /// next tick. A pet that is too far away is moved there at once.
 ActionBinding follow("PetFollowMajor", "unit", [](LogicPet& pet) {
-    constexpr float TargetDistance = 1.2f, StartDistance = 1.7f, TeleportDistance = 12;
+    constexpr float TargetDistance = 1.2f, MinDistance = 0.7f, StartDistance = 1.7f, TeleportDistance = 12;
     const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
     if (!hero) return;
     const Vec3 at = hero->Pos(), moved = at - std::exchange(pet.mMajorPos, at);
@@ -160,7 +160,7 @@ ActionBinding follow("PetFollowMajor", "unit", [](LogicPet& pet) {
     if (distance > TeleportDistance) {
         pet.StopMove();
         pet.SetPos(target);
-    } else if (distance > StartDistance || length(moved) > 0.1f) {
+    } else if (distance > StartDistance || distance < MinDistance || length(moved) > 0.1f) {
         pet.MoveDest(target + moved);
     }
 });
