@@ -147,6 +147,20 @@ TEST_F(ScriptTest, ReturnedValuesOutliveTheirObject) {
     EXPECT_EQ(run("return select('#', ...)", Args(500, Value(1))), "500;");
 }
 
+/// Lua keeps weak keys for one collection after their finaliser has run.
+TEST_F(ScriptTest, CollectedObjectsAreNoObjects) {
+    EXPECT_EQ(run(R"(
+        local weak = setmetatable({}, {__mode = 'k'})
+        weak[Zoo.Pet()], weak[Zoo.Pet().toys] = 'age', 'Count'
+        collectgarbage()
+        local found = 0
+        for value, member in pairs(weak) do
+            found = found + 1
+            assert(not pcall(function() return value[member] end) and not pcall(Zoo.Pet.DoTrick, value, 1))
+        end
+        return found)"), "2;");
+}
+
 /// A finaliser would run inside of C++ functions. This one would free the map whose entries `pairs` is reading.
 TEST_F(ScriptTest, ScriptsCannotHaveFinalisers) {
     EXPECT_EQ(run(R"(

@@ -35,10 +35,15 @@ void pushUserdata(lua_State* L, T value) {
     lua_rawgetp(L, LUA_REGISTRYINDEX, tag);
     lua_setmetatable(L, -2);
 }
-/// The __gc function of userdata.
+/// The __gc function of userdata. Scripts can still get the userdata, for example from a table with weak keys, so it becomes a
+/// value without a type.
 template <class T>
 int freeUserdata(lua_State* L) {
-    static_cast<T*>(lua_touserdata(L, 1))->~T();
+    auto* value = static_cast<T*>(lua_touserdata(L, 1));
+    lua_pushnil(L);
+    lua_setmetatable(L, 1);
+    value->~T();
+    std::memset(static_cast<void*>(value), 0, sizeof(T));
     return 0;
 }
 /// Hides the metatable on top of the stack from scripts: its functions trust their arguments.
