@@ -161,6 +161,17 @@ TEST_F(ScriptTest, CollectedObjectsAreNoObjects) {
         return found)"), "2;");
 }
 
+TEST_F(ScriptTest, NestedCallsAreLimited) {
+    EXPECT_THAT(run(R"(
+        local pet = Zoo.Pet()
+        local function deeper(n) return n == 0 and pet:DoTrick(1) or (('x'):gsub('x', function() deeper(n - 1) end)) end
+        pet.trick = function()  -- a coroutine counts nested calls anew
+            local _, result = pcall(coroutine.wrap(deeper), 100)
+            return error(result, 0)
+        end
+        pet:DoTrick(1))"), testing::HasSubstr("nested too deeply"));
+}
+
 /// A finaliser would run inside of C++ functions. This one would free the map whose entries `pairs` is reading.
 TEST_F(ScriptTest, ScriptsCannotHaveFinalisers) {
     EXPECT_EQ(run(R"(

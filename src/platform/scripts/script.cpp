@@ -76,12 +76,24 @@ void reserveStack(lua_State* L, size_t values) {
         throw ScriptError("too many arguments or nested calls");
 }
 
+/// Calls the function below its `count` arguments on top of the stack. All scripts run through this. Throws a ScriptError.
+void runProtected(lua_State* L, int count, int results) {
+    // Lua limits nested calls only within one coroutine, and each event that a script raises begins anew. So this limits the
+    // stack, of which the system provides 8 MB.
+    constexpr uintptr_t MaxStackUse = 4 << 20;
+    static uintptr_t outermost = 0;
+    const auto here = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+    outermost = std::max(outermost, here);
+    if (outermost - here > MaxStackUse) throw ScriptError("nested too deeply");
+    if (lua_pcall(L, count, results, 0) != LUA_OK) throw ScriptError(popError(L));
+}
+
 /// Calls the function on top of the stack and returns all its results.
 Args call(lua_State* L, const Args& arguments) {
     const int top = lua_gettop(L);
     reserveStack(L, arguments.size());
     for (const Value& argument : arguments) pushValue(L, argument);
-    if (lua_pcall(L, static_cast<int>(arguments.size()), LUA_MULTRET, 0) != LUA_OK) throw ScriptError(popError(L));
+    runProtected(L, static_cast<int>(arguments.size()), LUA_MULTRET);
     Args results;
     for (int i = top; i <= lua_gettop(L); ++i) results.push_back(readValue(L, i));
     return results;
@@ -260,7 +272,7 @@ Value ScriptEngine::global(std::string_view path) {
         return 1;
     });
     lua_pushlstring(mState, path.data(), path.size());
-    if (lua_pcall(mState, 1, 1, 0) != LUA_OK) throw ScriptError(popError(mState));
+    runProtected(mState, 1, 1);
     return readValue(mState, -1);
 }
 
@@ -319,7 +331,7 @@ void callScript(const ScriptValue& function, int count, const std::function<void
     reserveStack(L, static_cast<size_t>(count));
     function.registryRef()->push();
     pushArguments(L);
-    if (lua_pcall(L, count, readResult ? 1 : 0, 0) != LUA_OK) throw ScriptError(popError(L));
+    runProtected(L, count, readResult ? 1 : 0);
     if (readResult) readResult(L);
 }
 
@@ -344,7 +356,7 @@ void callMethod(const ScriptValue& table, const char* name) {
     });
     lua_insert(L, -2);
     lua_pushstring(L, name);
-    if (lua_pcall(L, 2, 0, 0) != LUA_OK) throw ScriptError(popError(L));
+    runProtected(L, 2, 0);
 }
 
 /// The function that asCoroutine() returns. Upvalue: the thread, with the function on its stack until it starts.
