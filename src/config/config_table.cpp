@@ -29,7 +29,7 @@ void RowMap::replace(const Rows& rows) {
     RowMap checked;
     checked.mFirstColumn = mFirstColumn;
     for (const auto& [id, row] : rows) checked.put(id, row);
-    swap(checked);
+    releaseLater(std::exchange(*this, std::move(checked)));
 }
 
 // ------------------------------------------------------------------ loading
@@ -69,7 +69,7 @@ void ConfigBase::addRows(size_t maxRows, Add add) {
         ~RowBlockGuard() { table.releaseRows(); }
     } const guard{*this};
     allocateRows(maxRows);
-    mCfgDict.reserve(mCfgDict.size() + maxRows);
+    changeable<RowMap>(&mCfgDict).reserve(mCfgDict.size() + maxRows);
     add();
 }
 
@@ -164,15 +164,16 @@ static const CollectionType rowCollection{
         return found != rows.end();
     },
     .set = [](lua_State* L, void* all, int key, int value) {
-        static_cast<RowMap*>(all)->put(Converter<int32_t>::get(L, key), RowConverter::get(L, value));
+        auto row = RowConverter::get(L, value);
+        changeable<RowMap>(all).put(Converter<int32_t>::get(L, key), std::move(row));
     },
     .remove = [](lua_State* L, void* all, int key) {
-        return Converter<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->erase(Converter<int32_t>::get(L, key)) > 0;
+        return Converter<int32_t>::fits(L, key) && changeable<RowMap>(all).erase(Converter<int32_t>::get(L, key)) > 0;
     },
     .contains = [](lua_State* L, void* all, int key) {
         return Converter<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->contains(Converter<int32_t>::get(L, key));
     },
-    .clear = [](void* all) { static_cast<RowMap*>(all)->clear(); },
+    .clear = [](void* all) { static_cast<RowMap*>(all)->replace({}); },
 };
 static const FieldType rowsField{
     [](lua_State* L, void* field, int owner) { pushCollection(L, rowCollection, field, {}, owner); },

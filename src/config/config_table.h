@@ -92,23 +92,22 @@ class RowMap : public Rows {
     const Column* mFirstColumn = nullptr;  ///< identifies the type of the rows
 };
 
-/// The result of a look-up, empty if the table has no such row. Valid until the table changes: to keep a row, store it
-/// as `RecordPtr<Row>`.
+/// The result of a look-up, empty if the table has no such row. To keep a row, store it as `RecordPtr<Row>`.
 template <class Row>
 class RowRef {
    public:
-    explicit RowRef(const std::shared_ptr<ConfigItem>* row) : mRow(row) {}
+    explicit RowRef(const std::shared_ptr<ConfigItem>* row) : mRow(row ? std::static_pointer_cast<Row>(*row) : nullptr) {}
     explicit operator bool() const { return mRow != nullptr; }
-    const Row* get() const { return mRow ? static_cast<const Row*>(mRow->get()) : nullptr; }
+    const Row* get() const { return mRow.get(); }
     const Row* operator->() const {
         if (!mRow) throw NullReference("the table has no such row");
         return get();
     }
     const Row& operator*() const { return *operator->(); }
-    operator std::shared_ptr<Row>() const { return mRow ? std::static_pointer_cast<Row>(*mRow) : nullptr; }
+    operator std::shared_ptr<Row>() const { return mRow; }
 
    private:
-    const std::shared_ptr<ConfigItem>* mRow;
+    std::shared_ptr<Row> mRow;
 };
 
 /// The base class of all tables.
@@ -117,7 +116,7 @@ class ConfigBase : public Object {
     RowMap mCfgDict;
 
     virtual std::string fileName() const = 0;
-    void Clear() { mCfgDict.clear(); }
+    void Clear() { mCfgDict.replace({}); }
     /// Adds rows. An invalid cell throws a FormatError that names table, row, column and cell; the rows before it stay.
     void InitData(const ConfigRows& rows);
     /// Adds the rows of a file; throws like `InitData`. Line 1 has the column names; lines 2 and 3, types and explanations
@@ -162,7 +161,7 @@ class ConfigTable : public SingletonBase<T, ConfigBase> {
 
    protected:
     void allocateRows(size_t rows) override {
-        mRowBlock = std::make_shared<Row[]>(rows);
+        mRowBlock.reset(new Row[rows], [](Row* block) { releaseLater(std::unique_ptr<Row[]>(block)); });
         mUsedRows = 0;
     }
     std::shared_ptr<ConfigItem> nextRow() override { return {mRowBlock, &mRowBlock[mUsedRows++]}; }

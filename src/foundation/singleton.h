@@ -48,7 +48,7 @@ class SingletonBase : public Base {
         sReady = nullptr;
         sInstance = nullptr;
         unregisterInstance(&DoDestroyInstance);
-        if (Loop::exists()) Loop::get().deleteLater(std::move(instance));
+        Loop::deleteLater(std::move(instance));
     }
 
    protected:

@@ -43,7 +43,7 @@ void GoodBase::copyTo(GoodBase& copy) const {
 }
 
 std::shared_ptr<GoodBase> GoodBase::Clone() const {
-    const auto copy = std::make_shared<GoodBase>();
+    const auto copy = makeRecord<GoodBase>();
     copyTo(*copy);
     return copy;
 }
@@ -87,7 +87,7 @@ void GoodEquip::SetEquiped(int32_t heroId, bool equiped) {
 }
 
 std::shared_ptr<GoodBase> GoodEquip::Clone() const {
-    const auto copy = std::make_shared<GoodEquip>();
+    const auto copy = makeRecord<GoodEquip>();
     copyTo(*copy);
     copy->mLevel = mLevel;
     copy->mStar = mStar;
@@ -110,7 +110,7 @@ void GoodMedicine::initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, 
 }
 
 std::shared_ptr<GoodSpecial> GoodSpecial::CreatSpecialGood(const NonNullPtr<ItemCfgItem>& cfg, int32_t quality) {
-    const auto item = std::make_shared<GoodSpecial>();
+    const auto item = makeRecord<GoodSpecial>();
     item->mId = 1;
     item->mNum = 1;
     item->mResId = cfg->id;
@@ -121,7 +121,7 @@ std::shared_ptr<GoodSpecial> GoodSpecial::CreatSpecialGood(const NonNullPtr<Item
 }
 
 std::shared_ptr<GoodBase> GoodSpecial::Clone() const {
-    const auto copy = std::make_shared<GoodSpecial>();
+    const auto copy = makeRecord<GoodSpecial>();
     copyTo(*copy);
     return copy;
 }

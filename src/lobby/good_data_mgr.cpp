@@ -27,11 +27,11 @@ std::shared_ptr<GoodBase> GoodDataMgr::NewGood(int32_t resId) const {
         Log::e("NewGood Cfg is Null,resId=", resId);
         return nullptr;
     }
-    if (row->type < int32_t(ItemType::Weapon)) return std::make_shared<GoodEquip>();
-    if (row->type <= int32_t(ItemType::Disk)) return std::make_shared<GoodWeapon>();
+    if (row->type < int32_t(ItemType::Weapon)) return makeRecord<GoodEquip>();
+    if (row->type <= int32_t(ItemType::Disk)) return makeRecord<GoodWeapon>();
     if (row->type >= int32_t(ItemType::MediSpecial) && row->type <= int32_t(ItemType::MediRealm))
-        return std::make_shared<GoodMedicine>();
-    return std::make_shared<GoodBase>();
+        return makeRecord<GoodMedicine>();
+    return makeRecord<GoodBase>();
 }
 
 std::shared_ptr<ConfigItem> GoodDataMgr::GetCfg(int32_t resId) {
@@ -177,7 +177,7 @@ int32_t GoodDataMgr::GetGoodNum(int32_t resId) const {
 std::shared_ptr<GoodBase> GoodDataMgr::GetGoodByResId(int32_t resId) const {
     for (const auto& [uid, good] : mDataDict)
         if (good->mResId == resId) return good;
-    return std::make_shared<GoodBase>();  // the screens read its mNum, which is 0
+    return makeRecord<GoodBase>();  // the screens read its mNum, which is 0
 }
 
 NonNullPtr<GoodList> GoodDataMgr::GetGoodsByResId(int32_t resId) const {

@@ -53,7 +53,7 @@ std::vector<NonNullPtr<Message>> recordsOf(const MessageList& list) {
 
 template <class N>
 NonNullPtr<std::vector<N>> copyNumbers(const google::protobuf::RepeatedField<N>& field) {
-    return std::make_shared<std::vector<N>>(field.begin(), field.end());
+    return makeRecord<std::vector<N>>(field.begin(), field.end());
 }
 
 /// Replaces invalid UTF-8 by U+FFFD. For texts that players enter.

@@ -2,13 +2,14 @@
 #include <concepts>
 #include <memory>
 
+#include "platform/loop.h"
 #include "platform/value.h"
 
 /// A shared pointer that is never null: the default constructor creates an empty `T`, and null throws.
 template <class T>
 class NonNullPtr {
    public:
-    NonNullPtr() : mPtr(std::make_shared<T>()) {}
+    NonNullPtr() : mPtr(makeRecord<T>()) {}
     template <class D>
         requires std::convertible_to<std::shared_ptr<D>, std::shared_ptr<T>>
     NonNullPtr(std::shared_ptr<D> pointer) : mPtr(std::move(pointer)) {

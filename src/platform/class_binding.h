@@ -22,6 +22,15 @@
 //
 // The precompiled header includes this file, so a change to it compiles the whole program again.
 
+/// Assigns a script's value to a field. The old value lives until the end of the frame, see `releaseLater`.
+template <class T, class V>
+void replaceField(T& field, V value) {
+    if constexpr (std::is_trivially_destructible_v<T> || !std::convertible_to<V, T>)
+        field = value;
+    else
+        releaseLater(std::exchange(field, std::move(value)));
+}
+
 /// Pushes a field to the Lua stack, and writes a value from there to the field. `owner` is the stack index of the field's
 /// object, or 0.
 struct FieldType {
@@ -35,7 +44,9 @@ constexpr FieldType fieldType{[](lua_State* L, void* field, [[maybe_unused]] int
                                   else
                                       Converter<T>::push(L, *static_cast<const T*>(field));
                               },
-                              [](lua_State* L, int i, void* field) { *static_cast<T*>(field) = Converter<T>::get(L, i); }};
+                              [](lua_State* L, int i, void* field) {
+                                  replaceField(*static_cast<T*>(field), Converter<T>::get(L, i));
+                              }};
 
 template <class R>
 int pushResult(lua_State* L, R&& result) {
@@ -100,7 +111,7 @@ inline constexpr Overload<A...> overload{};
 /// Creates an object for scripts; bound under the name "new".
 template <class T, class... A>
 std::shared_ptr<T> constructor(A... arguments) {
-    return std::make_shared<T>(std::move(arguments)...);
+    return makeRecord<T>(std::move(arguments)...);
 }
 
 template <class F>

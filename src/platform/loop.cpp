@@ -168,7 +168,9 @@ void Loop::notifyAppPause(bool paused) {
                 tryRun("onAppPause", [&] { component->onAppPause(paused); });
 }
 
-void Loop::deleteLater(std::unique_ptr<Object> object) { mToDelete.push_back(std::move(object)); }
+void Loop::deleteLater(std::unique_ptr<Object> object) {
+    if (sLoop) sLoop->mToDelete.push_back(std::move(object));
+}
 
 void Loop::destroyScene() {
     for (size_t i = 0, count = mObjects.size(); i < count; ++i) {

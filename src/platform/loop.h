@@ -60,8 +60,8 @@ class Loop {
     bool isQuitting() const { return mQuit; }
     void notifyAppPause(bool paused);  ///< calls `onAppPause`: the player switched to another program or returned
 
-    /// Deletes an object at the end of the frame, when none of its methods can be on the call stack.
-    void deleteLater(std::unique_ptr<Object> object);
+    /// Deletes an object at the end of the frame, when none of its methods can be on the call stack; at once if there is no loop.
+    static void deleteLater(std::unique_ptr<Object> object);
 
     /// Deactivates all root objects without `keepAcrossScenes`, so that searches skip them, and destroys them at the
     /// end of the frame.
@@ -133,3 +133,26 @@ class Loop {
 };
 
 inline Loop& Component::loop() const { return Loop::get(); }
+
+/// Keeps a value until the end of the frame. For everything that scripts replace, remove or no longer use: they run in the
+/// middle of most C++ functions, which may still refer to it.
+template <class T>
+void releaseLater(T value) {
+    if constexpr (requires { value.empty(); }) {
+        if (value.empty()) return;
+    } else if constexpr (requires { !value; }) {
+        if (!value) return;
+    }
+    struct Released : Object {
+        explicit Released(T released) : value(std::move(released)) {}
+        T value;
+    };
+    Loop::deleteLater(std::make_unique<Released>(std::move(value)));
+}
+
+/// Like std::make_shared, but the record lives until the end of the frame in which its last owner released it. For everything
+/// that scripts can see, so that a plain pointer stays valid while they run.
+template <class T, class... Args>
+std::shared_ptr<T> makeRecord(Args&&... args) {
+    return {new T(std::forward<Args>(args)...), [](T* record) { releaseLater(std::unique_ptr<T>(record)); }};
+}

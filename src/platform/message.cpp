@@ -10,6 +10,7 @@
 #include <memory>
 #include <vector>
 
+#include "platform/loop.h"
 #include "platform/value.h"
 
 using google::protobuf::Descriptor;
@@ -24,7 +25,7 @@ void registerSecretFields(std::initializer_list<const char*> fields) {
 }
 
 std::shared_ptr<Message> newMessage(const Message& prototype) {
-    const auto memory = std::make_shared<google::protobuf::Arena>();
+    const auto memory = makeRecord<google::protobuf::Arena>();
     return {memory, prototype.New(memory.get())};
 }
 

@@ -16,6 +16,13 @@ struct Pet : Object {
     std::shared_ptr<Pet> friendly;
     std::function<int32_t(int32_t)> trick;
     int32_t doTrick(int32_t n) const { return trick ? trick(n) : -1; }
+    /// Calls the trick in the middle of a loop over plain references, as most C++ code calls scripts.
+    std::string playWith(const Pet& other) const {
+        std::string line;
+        for (const int32_t toy : other.toys) line += std::to_string(toy + doTrick(toy));
+        for (const auto& [food, weight] : other.weights) line += food + std::to_string(doTrick(0));
+        return line + other.name;
+    }
     std::string say(const std::string& word) const { return name + " says " + word; }
     std::string say(float loudness) const { return name + " shouts " + std::to_string(int(loudness)); }
 };
@@ -34,6 +41,7 @@ ClassBinding<Pet> pets("Zoo.Pet", {
     {"longName", property(+[](Pet& pet) { return "Sir " + pet.name; })},
     {"Measure", +[](const std::string& what) { return std::pair(what, int32_t(what.size())); }},
     {"DoTrick", &Pet::doTrick},
+    {"PlayWithFriend", method([](Pet& pet) { return pet.playWith(*pet.friendly); })},
     {"Say", overload<const std::string&>(&Pet::say)},
     {"Say", overload<float>(&Pet::say)},
     {"Feed", +[](const std::string&, int) {}},
@@ -145,6 +153,22 @@ TEST_F(ScriptTest, ReturnedValuesOutliveTheirObject) {
     lonely.toys.clear();
     EXPECT_EQ(run("return (...)[0]", {copy}), "7;");
     EXPECT_EQ(run("return select('#', ...)", Args(500, Value(1))), "500;");
+}
+
+TEST_F(ScriptTest, ReplacedValuesLiveUntilTheEndOfTheFrame) {
+    const std::pair<std::string, std::string> changes[] = {  // while C++ code goes through the toys, and through the weights
+        {"other.toys = {}", "other.weights = {}"},
+        {"other.toys:Clear()", "other.weights:Clear()"},
+        {"other.toys:Remove(2)", "other.weights:Remove('egg')"},
+        {"for i = 1, 99 do other.toys:Add(i) end", "for i = 1, 99 do other.weights['x' .. i] = i end"},
+        {"pet.friendly, other = nil, nil collectgarbage()", ""},
+    };
+    for (const auto& [first, second] : changes)
+        EXPECT_EQ(run("local other = Zoo.Pet{name = 'Tom', toys = {1, 2, 3}} other.weights.ham = 1 other.weights.egg = 2 "
+                      "local pet = Zoo.Pet{friendly = other} "
+                      "pet.trick = function(toy) "
+                      "if not other then elseif toy > 0 then " + first + " else " + second + " end return 0 end "
+                      "return pet:PlayWithFriend()"), "123ham0egg0Tom;") << first;
 }
 
 /// Lua keeps weak keys for one collection after their finaliser has run.

@@ -49,7 +49,7 @@ void BattleObject::Release() {
     }
     for (OwningPooledRefBase* ref = mFirstOwned; ref; ref = ref->mNext) ref->returnToPool();
     HandleTable::release(*this);
-    Loop::get().deleteLater(std::unique_ptr<Object>(this));
+    Loop::deleteLater(std::unique_ptr<Object>(this));
 }
 
 void* BattleObject::operator new(size_t size) { return MemoryPool::allocateBytes(size); }

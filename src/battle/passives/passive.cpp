@@ -32,7 +32,7 @@ void PassiveActions::remove(PassiveAction& action) {
     for (auto& listeners : mListeners) std::erase(listeners, &action);
     const auto found = std::ranges::find(mAll, &action, &std::unique_ptr<PassiveAction>::get);
     if (found == mAll.end()) return;
-    Loop::get().deleteLater(std::move(*found));
+    Loop::deleteLater(std::move(*found));
     mAll.erase(found);
 }
 void PassiveActions::removeListeners(PassiveEvent event) {
@@ -40,7 +40,7 @@ void PassiveActions::removeListeners(PassiveEvent event) {
 }
 void PassiveActions::clear() {
     for (auto& listeners : mListeners) listeners.clear();
-    for (auto& action : std::exchange(mAll, {})) Loop::get().deleteLater(std::move(action));
+    for (auto& action : std::exchange(mAll, {})) Loop::deleteLater(std::move(action));
 }
 
 static std::unordered_map<int32_t, PassiveDescriptor>& descriptors() {

@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/scripts/lua_internal.h"
 
@@ -25,6 +26,8 @@ CollectionProxy& checkCollection(lua_State* L, int i) {
     if (proxy->isDestroyed()) throw NullReference("the object with this list was destroyed");
     return *proxy;
 }
+
+std::unordered_set<const void*> changedContainers;  // by the running script, see isFirstChange()
 
 std::unordered_map<std::type_index, const CollectionType*>& collections() {
     static auto& types = *new std::unordered_map<std::type_index, const CollectionType*>;
@@ -199,6 +202,11 @@ Value readCollection(lua_State* L, int i) {
     else
         throw InvalidOperation("this list belongs to an object; pass a new list");
     return value;
+}
+
+bool isFirstChange(const void* container) { return changedContainers.insert(container).second; }
+void beginChanges() {
+    if (!changedContainers.empty()) changedContainers = {};
 }
 
 size_t checkIndex(lua_State* L, int i, size_t count) {

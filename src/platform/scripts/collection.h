@@ -32,6 +32,17 @@ bool forEachItem(lua_State* L, int i, const std::function<void()>& take);
 /// Pushes a new table with the items of the list, map or table at `i`. Items of a list have keys from 1.
 void pushAsTable(lua_State* L, int i);
 
+/// Returns true at the first change of a container since C++ code called the running script.
+bool isFirstChange(const void* container);
+/// Returns a container for a change by a script. C++ code that waits for the script can be in a loop over the items, so the first
+/// change moves them to new memory and releases the old one at the end of the frame.
+template <class C>
+C& changeable(void* container) {
+    C& items = *static_cast<C*>(container);
+    if (isFirstChange(container)) releaseLater(std::exchange(items, C(items)));
+    return items;
+}
+
 /// Reads an index, which begins at 0. Throws a RangeError if it is not below `count`.
 size_t checkIndex(lua_State* L, int i, size_t count);
 
@@ -55,6 +66,10 @@ struct Converter<std::vector<T>> {
         }
         return at(container).end();
     }
+    static void removeAt(void* container, size_t i) {
+        List& items = changeable<List>(container);
+        items.erase(items.begin() + static_cast<ptrdiff_t>(i));
+    }
     static const CollectionType& collection() {
         static const CollectionType type = [] {
             const CollectionType result{
@@ -66,22 +81,25 @@ struct Converter<std::vector<T>> {
                     return true;
                 },
                 .set = [](lua_State* L, void* container, int key, int value) {
-                    at(container)[checkIndex(L, key, at(container).size())] = itemAt<T>(L, value);
+                    T item = itemAt<T>(L, value);
+                    const size_t i = checkIndex(L, key, at(container).size());
+                    changeable<List>(container)[i] = std::move(item);
                 },
-                .add = [](lua_State* L, void* container, int item) { at(container).push_back(itemAt<T>(L, item)); },
-                .removeAt = [](void* container, size_t i) {
-                    at(container).erase(at(container).begin() + static_cast<ptrdiff_t>(i));
+                .add = [](lua_State* L, void* container, int item) {
+                    T added = itemAt<T>(L, item);
+                    changeable<List>(container).push_back(std::move(added));
                 },
+                .removeAt = removeAt,
                 .remove = [](lua_State* L, void* container, int item) {
-                    const auto found = search(L, container, item);
-                    if (found == at(container).end()) return false;
-                    at(container).erase(found);
+                    const auto i = search(L, container, item) - at(container).begin();
+                    if (i == std::ssize(at(container))) return false;
+                    removeAt(container, static_cast<size_t>(i));
                     return true;
                 },
                 .contains = [](lua_State* L, void* container, int item) {
                     return search(L, container, item) != at(container).end();
                 },
-                .clear = [](void* container) { at(container).clear(); },
+                .clear = [](void* container) { releaseLater(std::exchange(at(container), {})); },
                 .copy = [](const void* container) -> std::shared_ptr<void> {
                     return std::make_shared<List>(*static_cast<const List*>(container));
                 },
@@ -137,15 +155,16 @@ struct Converter<OrderedMap<K, V>> {
                 },
                 .set = [](lua_State* L, void* container, int key, int value) {
                     V item = itemAt<V>(L, value);  // an invalid value must not leave an empty entry
-                    at(container)[Converter<K>::get(L, key)] = std::move(item);
+                    K itemKey = Converter<K>::get(L, key);
+                    changeable<Map>(container)[std::move(itemKey)] = std::move(item);
                 },
                 .remove = [](lua_State* L, void* container, int key) {
-                    return Converter<K>::fits(L, key) && at(container).erase(Converter<K>::get(L, key)) > 0;
+                    return Converter<K>::fits(L, key) && changeable<Map>(container).erase(Converter<K>::get(L, key)) > 0;
                 },
                 .contains = [](lua_State* L, void* container, int key) {
                     return Converter<K>::fits(L, key) && at(container).count(Converter<K>::get(L, key)) > 0;
                 },
-                .clear = [](void* container) { at(container).clear(); },
+                .clear = [](void* container) { releaseLater(std::exchange(at(container), {})); },
                 .copy = [](const void* container) -> std::shared_ptr<void> {
                     return std::make_shared<Map>(*static_cast<const Map*>(container));
                 },

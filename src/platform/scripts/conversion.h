@@ -9,7 +9,7 @@
 #include <type_traits>
 
 #include "platform/class.h"
-#include "platform/scene/object.h"
+#include "platform/loop.h"
 #include "platform/value.h"
 
 // Conversions between C++ values and the Lua stack. Included by class_binding.h.
@@ -236,7 +236,7 @@ struct Converter<std::shared_ptr<T>> {
         if (lua_isnoneornil(L, i)) return nullptr;
         if constexpr (std::is_default_constructible_v<T>)
             if (lua_istable(L, i)) {  // creates a record from a table of fields
-                auto record = std::make_shared<T>();
+                auto record = makeRecord<T>();
                 writeFields(L, i, classOf<T>(), *record);
                 return record;
             }

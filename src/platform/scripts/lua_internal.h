@@ -58,6 +58,8 @@ const VectorType* vectorTypeAt(lua_State* L, int i);
 const CollectionType* collectionTypeAt(lua_State* L, int i);
 /// Returns the list or map at `i` as a value that can outlive its owner.
 Value readCollection(lua_State* L, int i);
+/// Call this before each call of a script, see `isFirstChange`.
+void beginChanges();
 void pushSharedCollection(lua_State* L, const SharedCollection& collection);
 
 /// True for fields and properties of an object. The functions below read and write both; they throw a FormatError.

@@ -165,7 +165,7 @@ void Element::dispose() {
     removeFromParent();
     if (auto owned = Root::get().takeDetached(this)) {
         HandleTable::release(*this);
-        if (Loop::exists()) Loop::get().deleteLater(std::move(owned));
+        Loop::deleteLater(std::move(owned));
     }
 }
 
