@@ -52,14 +52,14 @@ void HeroData::unequipItems(const NonNullPtr<msg::pRole>& data) {
     GoodDataMgr& bag = GoodDataMgr::GetInstance();
     for (const auto& item : recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber})) {
         if (item->num() > 0) continue;
-        const auto own = mEquipDict.find(item->uid());
+        const auto own = find(mEquipDict, item->uid());
         const auto equipped = bag.GetBeEquip(item->uid());
         if (!equipped || !equipped->CheckEquiped() || equipped->mHeroId == mId) {
             if (equipped) equipped->UpdateData(item);
             bag.DestroyBeEquip(item->uid());
-            if (own != mEquipDict.end()) own->second->mId = 0;
+            if (own) own->mId = 0;
         }
-        if (own != mEquipDict.end()) mEquipDict.erase(own);
+        mEquipDict.erase(item->uid());
     }
 }
 

@@ -98,6 +98,10 @@ TEST_F(BagTest, UnequippedItemsReturnToTheBag) {
     EXPECT_EQ(run("wear(1, '5 101 1') push('5 101 1') wear(1, '5 101 0') "
                   "return bag:GetGood(5).mNum, bag:GetBeEquip(5) == nil, PlayerDataMgr.GetInstance:GetHero(1):GetEquips().Count"),
               "1 True 0");
+    // A listener may change the equipment in the middle of the update.
+    EXPECT_EQ(run("local hero = PlayerDataMgr.GetInstance:GetHero(1) "
+                  "NotifyMgr.GetInstance:OnLuaMsg(GameEvent.ChangeEquip, function() hero.mEquipDict = {} end, {}) "
+                  "wear(1, '6 101 1') wear(1, '6 101 0') return hero:GetEquips().Count, bag:GetBeEquip(6) == nil"), "0 True");
 }
 
 TEST_F(BagTest, UpgradesListTheirMaterials) {

@@ -90,11 +90,14 @@ void MapUIMgr::AddHurtUI(DamageNumber type, int32_t hurtNum, Vec3 pos) {
     mHurtLst.push_back(hurt);
 }
 void MapUIMgr::onUpdate(float dt) {
-    std::erase_if(mHurtLst, [dt](const std::shared_ptr<Hurt>& hurt) {
+    auto shown = std::exchange(mHurtLst, {});  // hidden elements can call scripts, which may add numbers
+    std::erase_if(shown, [dt](const std::shared_ptr<Hurt>& hurt) {
         if (!hurt->onUpdate(dt)) return false;
         hurt->Release();
         return true;
     });
+    std::ranges::move(mHurtLst, std::back_inserter(shown));
+    mHurtLst = std::move(shown);
 }
 
 // ------------------------------------------------------------------ other elements in the world

@@ -118,7 +118,8 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
             mirror.monster->Rotation(directionFromAngle(mirror.angle));
         }
         if ((mTime -= dt) > 0) return UpdateResult::Continue;
-        for (const Mirror& mirror : mMonsterLst) UnitMgr::GetInstance().RemoveEventMonster(*mirror.monster);
+        for (const Mirror& mirror : std::exchange(mMonsterLst, {}))
+            if (mirror.monster) UnitMgr::GetInstance().RemoveEventMonster(*mirror.monster);
         return UpdateResult::Finished;
     }
 };

@@ -22,7 +22,7 @@ void MonsterSkillData::beginUse() {
 BattleObjectPtr<MonsterSkillBase> MonsterSkillData::CreateSkill() const {
     BattleObjectPtr<MonsterSkillBase> cast = TypeRegistry<MonsterSkillBase>::create(mCfg->type);
     if (!cast) cast = TypeRegistry<MonsterSkillBase>::create(EMonsterSkillType::SkillNormal);
-    cast->initData(*this);
+    cast->initData(MonsterSkillData(*this));  // a copy, because effects call scripts, which may remove the monster
     return cast;
 }
 

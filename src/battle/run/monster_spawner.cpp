@@ -224,7 +224,7 @@ void MonsterSpawner::handleBossState(float dt) {
         case EBossState::Born1:
             mBossState = EBossState::Born2;
             mInBossTime = 1;
-            for (const int32_t id : mCurBossBornLst) ++(AddBoss(id) ? mCurBossCount : missing);
+            for (const int32_t id : std::exchange(mCurBossBornLst, {})) ++(AddBoss(id) ? mCurBossCount : missing);
             mTotalBossCount -= missing;  // a boss that cannot spawn counts as killed
             mBossKillTarget -= missing;
             if (missing > 0) checkBossesDefeated();

@@ -81,7 +81,7 @@ LogicHero* UnitMgr::AddMajor(Vec3 pos, const HeroData& data) {
     hero->initHeroData(data);
     hero->initData(data.mUid, data.mId, pos, 1);
     hero->initEquipSkills(data);
-    hero->initInitSkills(GameMgr::GetInstance().mInitHeroSkills);
+    hero->initInitSkills(std::vector(GameMgr::GetInstance().mInitHeroSkills));  // a copy, because learning a skill calls scripts
     mTeamLst.push_back(hero);
     return hero;
 }

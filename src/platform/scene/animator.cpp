@@ -220,6 +220,7 @@ const AnimationStateMachine::Transition* Animator::takeTransition() {
 void Animator::advance(float seconds) {
     if (!stateMachine) return;
     if (mState < 0) enterState(0);
+    if (mState < 0) return;  // a behaviour returned the object to its pool, and it is in use again
     mProgress += seconds / poseState().seconds;
     const AnimationStateMachine::Transition* const transition = takeTransition();
     const int exitCount = mExitCount;
