@@ -164,6 +164,22 @@ TEST_F(BattleTest, ScriptsCanDestroyWhatComponentsRemember) {
         }
 }
 
+/// Scripts on the same object can add a monster to the list again while it is destroyed, and keep copies of the list.
+TEST_F(BattleTest, DestroyedMonstersAreInNoList) {
+    struct ListKeeper : Component {
+        LogicMonster* monster = nullptr;
+        void onDestroy() override { UnitMgr::GetInstance().mMonsterLst.push_back(monster); }
+    };
+    LogicMonster& monster = battle.monster(1, {3, 0, 0});
+    monster.object().add<ListKeeper>().monster = &monster;
+    ScriptEngine script;
+    const Args copy = script.run("return UnitMgr.GetInstance.mMonsterLst", "test.lua");
+    monster.object().destroy();
+    frames(1);
+    EXPECT_THAT(UnitMgr::GetInstance().mMonsterLst, testing::IsEmpty());
+    EXPECT_EQ(joinValues(script.run("return (...).Count, (...)[0]", "test.lua", copy)), "1;;");
+}
+
 /// Scripts can preload models while the battle preloads its own. Both are called back.
 TEST_F(BattleTest, ScriptsCanPreloadModels) {
     ScriptEngine script;

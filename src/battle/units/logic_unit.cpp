@@ -22,6 +22,10 @@ void LogicUnit::onDestroy() {
     if (UnitMgr* units = UnitMgr::TryGetInstance()) units->removeFromLists(*this);
     Dispose();
 }
+/// A script may have added the unit to the lists again.
+LogicUnit::~LogicUnit() {
+    if (UnitMgr* units = UnitMgr::TryGetInstance()) units->removeFromLists(*this);
+}
 
 void LogicUnit::SetPos(Vec3 pos) {
     if (!isInsideWorld(pos)) return;

@@ -198,7 +198,7 @@ Value readCollection(lua_State* L, int i) {
     else if (proxy.keep)
         value.data = SharedCollection{std::shared_ptr<void>(proxy.keep, proxy.container), proxy.type->type};
     else if (proxy.type->copy)
-        value.data = SharedCollection{proxy.type->copy(proxy.container), proxy.type->type};
+        value = proxy.type->copy(proxy.container);
     else
         throw InvalidOperation("this list belongs to an object; pass a new list");
     return value;

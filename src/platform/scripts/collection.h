@@ -18,7 +18,7 @@ struct CollectionType {
     bool (*remove)(lua_State* L, void* container, int keyOrItem) = nullptr;
     bool (*contains)(lua_State* L, void* container, int keyOrItem) = nullptr;
     void (*clear)(void* container) = nullptr;
-    std::shared_ptr<void> (*copy)(const void* container) = nullptr;  ///< for values that outlive the container's owner
+    Value (*copy)(const void* container) = nullptr;  ///< for values that outlive the container's owner
 };
 /// Pushes a container. `keep` shares its ownership; without it, the container is a field of the object at stack index
 /// `owner`.
@@ -58,6 +58,8 @@ T itemAt(lua_State* L, int i) {
 template <class T>
 struct Converter<std::vector<T>> {
     using List = std::vector<T>;
+    /// The type of copies of a list of pointers. Scripts can keep a copy longer than its objects live; these then read as nil.
+    using Refs = std::vector<Ref<std::remove_pointer_t<T>>>;
     static List& at(void* container) { return *static_cast<List*>(container); }
     static typename List::iterator search(lua_State* L, void* container, int item) {
         if constexpr (std::equality_comparable<T>) {
@@ -100,8 +102,14 @@ struct Converter<std::vector<T>> {
                     return search(L, container, item) != at(container).end();
                 },
                 .clear = [](void* container) { releaseLater(std::exchange(at(container), {})); },
-                .copy = [](const void* container) -> std::shared_ptr<void> {
-                    return std::make_shared<List>(*static_cast<const List*>(container));
+                .copy = [](const void* container) -> Value {
+                    const List& items = *static_cast<const List*>(container);
+                    if constexpr (std::is_pointer_v<T>) {
+                        Converter<Refs>::collection();  // registers the type
+                        return std::make_shared<Refs>(items.begin(), items.end());
+                    } else {
+                        return std::make_shared<List>(items);
+                    }
                 },
             };
             registerCollection(result);
@@ -118,11 +126,9 @@ struct Converter<std::vector<T>> {
         if (!forEachItem(L, i, [&] { result.push_back(itemAt<T>(L, -1)); })) throwArgumentError(L, i, "list");
         return result;
     }
-    /// Pushes a copy. A script can keep it longer than its objects live, so pointers become `Ref`s, which then read as
-    /// nil.
     static void push(lua_State* L, List v) {
         if constexpr (std::is_pointer_v<T>) {
-            Converter<std::vector<Ref<std::remove_pointer_t<T>>>>::push(L, {v.begin(), v.end()});
+            Converter<Refs>::push(L, {v.begin(), v.end()});
         } else {
             const auto shared = std::make_shared<List>(std::move(v));
             pushCollection(L, collection(), shared.get(), shared);
@@ -165,7 +171,7 @@ struct Converter<OrderedMap<K, V>> {
                     return Converter<K>::fits(L, key) && at(container).count(Converter<K>::get(L, key)) > 0;
                 },
                 .clear = [](void* container) { releaseLater(std::exchange(at(container), {})); },
-                .copy = [](const void* container) -> std::shared_ptr<void> {
+                .copy = [](const void* container) -> Value {
                     return std::make_shared<Map>(*static_cast<const Map*>(container));
                 },
             };
