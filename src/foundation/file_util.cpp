@@ -22,14 +22,15 @@ const std::string& checkAccess(const std::string& path, bool forWriting) {
         const fs::path inside = target.lexically_relative(fs::weakly_canonical(folder));
         return !inside.empty() && *inside.begin() != ".." && *inside.begin() != ".";
     };
-    if (isInside(ResConfig::externalResDir()) || (!forWriting && isInside(ResConfig::internalResDir()))) return path;
+    if (isInside(ResConfig::scriptFilesDir())) return path;
+    if (!forWriting && (isInside(ResConfig::externalResDir()) || isInside(ResConfig::internalResDir()))) return path;
     throw IoError(path + " is outside of the folders that scripts may " + (forWriting ? "write" : "read"));
 }
 
-/// Returns the path for a new file: relative names go to the download folder. Empty for a relative path with "..".
-std::string newFilePath(const std::string& file) {
+/// Returns the path of a script's own file. Empty for a relative path with "..".
+std::string ownFilePath(const std::string& file) {
     if (file.starts_with('/')) return file;
-    return isSafePath(file) ? ResConfig::externalResDir() + file : "";
+    return isSafePath(file) ? ResConfig::scriptFilesDir() + file : "";
 }
 }  // namespace
 
@@ -39,7 +40,7 @@ std::shared_ptr<FileStream> FileUtil::OpenFileStream(const std::string& file, Fi
     const bool isAbsolute = file.starts_with('/');
     const std::string found = isAbsolute ? file : FilePathMgr::GetInstance().GetFullPathName(file).value_or("");
     try {
-        const std::string path = found.empty() ? newFilePath(file) : found;
+        const std::string path = found.empty() ? ownFilePath(file) : found;
         const bool forWriting = access != FileAccess::Read || mode != FileMode::Open;
         return std::make_shared<FileStream>(checkAccess(path, forWriting), mode, access, share);
     } catch (const std::exception& error) {
@@ -61,7 +62,7 @@ std::shared_ptr<FileStream> FileUtil::OpenTextReader(const std::string& file, Fi
 
 void FileUtil::EnsureFileExists(const std::string& file) {
     checkName(file);
-    const std::string path = newFilePath(file);
+    const std::string path = ownFilePath(file);
     const bool isNew = !fileExists(path);
     checkAccess(path, isNew);
     if (isNew) FileStream(path, FileMode::OpenOrCreate, FileAccess::Write, FileShare::ReadWrite);

@@ -4,6 +4,7 @@
 
 std::string ResConfig::internalResDir() { return device().packagedFolder + resoucesDirName; }
 std::string ResConfig::externalResDir() { return device().dataFolder + resoucesDirName; }
+std::string ResConfig::scriptFilesDir() { return device().dataFolder + "ScriptFiles/"; }
 
 std::vector<std::string>& ResConfig::sPreLoadBundles() {
     static std::vector<std::string> names;

@@ -8,7 +8,8 @@
 struct ResConfig {
     static constexpr const char* resoucesDirName = "AssetBundle/";
     static std::string internalResDir();  ///< installed with the program, read-only
-    static std::string externalResDir();  ///< written by updates
+    static std::string externalResDir();  ///< the installed release, written by updates only
+    static std::string scriptFilesDir();  ///< written by scripts
 
     /// Names of the bundles to load before scripts open their first screen.
     static std::vector<std::string>& sPreLoadBundles();

@@ -99,14 +99,16 @@ TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
          "FileUtil.OpenFileStream('notes/new.txt', FileMode.Create, 'Write', FileShare.None)", ";;"},
         {"collectgarbage() return FileUtil.loadMapConfig('notes/new.txt')", "a\nb;"},  // the locked file was not truncated
         {"return FileUtil.OpenFileStream('notes/new.txt', FileMode.Create, 'ReadWrite', FileShare.None).Length", "0;"},
-        {"FileUtil.EnsureFileExists((...) .. 'data/AssetBundle/deep/er.txt') return FileUtil.loadMapConfig('deep/er.txt')", ";"},
+        {"FileUtil.EnsureFileExists('deep/er.txt') return FileUtil.loadMapConfig('deep/er.txt')", ";"},
         {"local data = (...) .. 'data/' return FileUtil.OpenTextReader(data .. 'secrets.json'),"
          "FileUtil.OpenTextReader(data .. 'AssetBundle/../secrets.json'), FileUtil.OpenTextReader('link'),"
          "FileUtil.OpenTextReader('../secrets.json'), FileUtil.OpenTextWriter((...) .. 'packed/AssetBundle/Configs/map.txt')",
          ";;;;;"},
+        // A release that could change itself could also prevent its own update.
+        {"return FileUtil.OpenTextWriter('secret.proto'), FileUtil.OpenTextWriter((...) .. 'data/AssetBundle/Lua/new.txt')", ";;"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
-    EXPECT_TRUE(fileExists(path("data/AssetBundle/deep/er.txt")));
+    EXPECT_TRUE(fileExists(path("data/ScriptFiles/deep/er.txt")));
     for (const FileMode mode : {FileMode::Create, FileMode::Append})
         EXPECT_THROW(FileStream(path("data/read.txt"), mode, FileAccess::Read, FileShare::Read), ArgumentError);
     for (const char* file : {"data/other.txt", "data/secrets.json", "outside/\\0/../../data/AssetBundle/a.txt"})
