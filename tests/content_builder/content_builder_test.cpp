@@ -26,7 +26,7 @@ class ContentBuilderTest : public GameTest {
             {"templates/a.json", "{}"},
             {"templates/b.json", "{}"},
             {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好", "tw": "你好"}})"},
-            {"ui/a.json", R"({"id": "a", "components": {"A": {"children": [
+            {"ui/a.json", R"({"name": "b", "id": "a", "components": {"A": {"children": [
                                  {"id": "t", "name": "t", "fields": {"text": "hello"}}]}}})"},
             {"tables/A.txt", "id\n"},
             {"scripts/logic/main.lua", "return 1"},
@@ -101,6 +101,8 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
         {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好"}})", "\"hello\" has no tw"},
         {"templates/a.json", R"({"components": [{"class": "Sparks", "fields": {"count": 1000000000}}]})",
          "templates/a.json/components/0/fields: count is 1000000000, but must be from 0 to 1000"},
+        {"bundles.json", R"({"Resources": {"files": ["scenes", "ui"]}})",
+         "ui/a.json: a package is named after its file, not \"b\""},
         {"scripts/a.b.lua", "", "scripts/a.b.lua: a module name cannot contain a dot"},
         {"scripts/logic/a b.lua", "", "scripts/logic/a b.lua: this file name cannot be encoded"},
         {"scripts/a.lua", "-- require 'old'\nrequire('core.' .. x)\nrequire 'core.none'",

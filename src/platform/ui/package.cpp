@@ -345,7 +345,11 @@ using namespace ui;
 
 [[maybe_unused]] static const bool isRegistered = [] {
     registerAssetLoader("package", [](const std::string& bytes, const std::string& file) -> std::shared_ptr<Asset> {
-        return Package::parse(bytes, file);
+        auto package = Package::parse(bytes, file);
+        // `Package::find` looks for the file of a name, and must not replace another package, which may be in use.
+        if (file != "ui/" + package->packageName() + ".json")
+            throw FormatError(fmt::format("{}: a package is named after its file, not \"{}\"", file, package->packageName()));
+        return package;
     });
     return true;
 }();
