@@ -52,6 +52,15 @@ TEST(CrowdTest, ResultsApplyOneUpdateLater) {
     EXPECT_NEAR(isMoved->position.x, 40.2f, 0.001f);
 }
 
+TEST(CrowdTest, IgnoresPositionsOutsideOfTheWorld) {
+    Crowd crowd;
+    const auto lost = crowd.addAgent(1, {INFINITY, 0}, 0.5f, 3), agent = crowd.addAgent(2, {20, 0}, 0.5f, 3);
+    agent->teleport({0, NAN});
+    for (int i = 0; i < 2; ++i) crowd.onUpdate(Crowd::TimeStep);
+    EXPECT_EQ(lost->position, Vec2());
+    EXPECT_EQ(agent->position, (Vec2{20, 0}));
+}
+
 TEST(CrowdTest, FindsNearbyAgentsAndDropsRemovedOnes) {
     Crowd crowd;
     crowd.addObstacle({{-1, -1}, {1, -1}, {1, 1}, {-1, 1}});
