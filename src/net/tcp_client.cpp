@@ -28,7 +28,9 @@ class NetworkThread {
    private:
     asio::io_context& mContext = *new asio::io_context(1);
     asio::executor_work_guard<asio::io_context::executor_type> mWorkGuard = asio::make_work_guard(mContext);
-    std::thread mThread{[this] { mContext.run(); }};
+    std::thread mThread{[this] {
+        while (!tryRun("network thread", [this] { mContext.run(); })) {}  // an exception ends one handler only
+    }};
 };
 
 class Connection final : public TcpClient, public std::enable_shared_from_this<Connection> {
