@@ -72,6 +72,6 @@ static ClassBinding<Lua::LuaUtil> luaUtil("Lua.LuaUtil", {
     {"KeptAccount", &Lua::LuaUtil::KeptAccount},
     {"KeepAccount", &Lua::LuaUtil::KeepAccount},
     {"GetMousePos", &Lua::LuaUtil::GetMousePos},
-    {"CreateTreeNote", +[](bool hasChild) { return std::make_shared<ui::TreeNode>(hasChild, ""); }},
-    {"CreateTreeNote", +[](bool hasChild, std::string url) { return std::make_shared<ui::TreeNode>(hasChild, url); }},
+    {"CreateTreeNote", +[](bool hasChild) { return makeRecord<ui::TreeNode>(hasChild, ""); }},
+    {"CreateTreeNote", +[](bool hasChild, std::string url) { return makeRecord<ui::TreeNode>(hasChild, url); }},
 });
