@@ -103,6 +103,7 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     change(MapEventConfig::GetInstance(), 17).propertyvalues->at(1) = 0;
     change(MapEventConfig::GetInstance(), 6).targets->clear();
     change(SkillConfig::GetInstance(), 3126).mutualskills->clear();
+    change(PassiveSkillConfig::GetInstance(), 2016).attrvalue->front() = 0.5f;
     change(PassiveSkillConfig::GetInstance(), 901).posiveskills->pop_back();
     static const TreeDefinition typo(1900, "BTSequence \"root\"\n  BTNap \"here\"");
     change(MonsterConfig::GetInstance(), 102).ai = 1900;
@@ -111,6 +112,7 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
         "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at a unit",
         "PositiveSkillConfig, row 302, column bullets: bullet 3020 must have type 32 here, not 23",
+        "PassiveSkillConfig, row 2016, column attrtype: 2 changes nothing in skill 201",
         "PassiveSkillConfig, row 3025, column attrtype: 3 changes nothing in skill 302",
         "PassiveSkillConfig, row 3026, column attrtype: 15 changes nothing in skill 302",
         "PassiveSkillConfig, row 3027, column attrtype: 21 changes nothing in skill 302",

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <string_view>
 
 #include "battle/ai/tree.h"
@@ -173,7 +174,8 @@ class BattleTableValidator {
             for (const UpgradableField& field : type->rules.fields)
                 for (const FieldUpgrade& change : field.changes) {
                     if (static_cast<int32_t>(change.code) != code) continue;
-                    hasEffect = true;
+                    const bool isWhole = std::holds_alternative<int32_t SkillParams::*>(field.member);  // rounds the value down
+                    hasEffect |= !isWhole || change.operation != FieldUpgrade::Add || std::abs(value) >= 1;
                     if (change.references == FieldUpgrade::ABuff) requireBuff(cell, value);
                     if (change.references == FieldUpgrade::ABullet) requireBullet(cell, value, change.bulletRule);
                 }
