@@ -1,8 +1,9 @@
 # Functions that install missing packages and build, for `run`, `test`, `bench` and scripts in tools/. Source this file in the
 # project's folder.
 
-# ./test and ./bench have no options: any argument that begins with a dash, such as --help, prints the comment at their top.
-case $0:$1 in *test:-* | *bench:-*)
+# ./test, ./bench and ./package have no options: any argument that begins with a dash, such as --help, prints the comment at their
+# top.
+case $0:$1 in *test:-* | *bench:-* | *package:-*)
     sed -n '2,/^[^#]/s/^# \?//p' "${0##*/}"
     exit
 esac
