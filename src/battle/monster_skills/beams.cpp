@@ -43,7 +43,7 @@ struct SkillSheXian : TurningBeam {
     void updateDirection(float dt) override { turnToHero(mCfg->angle, dt); }  // in radians per second, unlike other beams
     void updateBeam(float dt) override {
         sweep();
-        if ((mInterval -= dt) <= 0) hitHero();
+        if ((mInterval -= dt) <= Time::Tolerance) hitHero();
     }
     void sweep() {
         const Vec3 from = mEffect ? mEffect->transform().position() : mUnit->GetEffectPoint(1)->position();
@@ -195,7 +195,7 @@ struct Skill_JingQueSheXian : MonsterCast {
         fireBeam();
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mInterval -= dt) <= 0) fireBeam();
+        if ((mInterval -= dt) <= Time::Tolerance) fireBeam();
         return UpdateResult::Continue;
     }
     void fireBeam() {

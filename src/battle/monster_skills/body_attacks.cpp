@@ -122,7 +122,7 @@ struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
         } else {
             mDirect = slerp(mDirect, mNext, mCfg->moveSpeed);
             mUnit->Rotation(mDirect);
-            if ((mInterval -= dt) <= 0) attack();
+            if ((mInterval -= dt) <= Time::Tolerance) attack();
         }
         return continueIf((mTime -= dt) > 0);
     }
