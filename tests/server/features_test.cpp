@@ -229,15 +229,24 @@ TEST_F(FeaturesTest, Farm) {
     change([](server::Account& account) { account.mutable_player()->set_water(0); });
     EXPECT_EQ(request("FarmRipening", "index: 5"), msg::ok);
     EXPECT_EQ(replyAs<msg::sFarmRipening>().rewards_size(), 0);
+}
+
+TEST_F(FeaturesTest, WarmthLetsPlantsGrowFaster) {
+    const auto growthTime = [&](int plot) {
+        EXPECT_EQ(request("FarmPlant", text("index: {} id: 6001", plot)), msg::ok);
+        return account().farm().farms(plot - 1).time() - server->time();
+    };
+    const auto before = growthTime(1);
     EXPECT_EQ(request("FarmSkillUp", "type: 2"), msg::ok);
     EXPECT_EQ(client->lastPush<msg::sFarmSkillUpdate>(messageID::SfarmSkillUpdate).farmskills(0).lv(), 2);
+    EXPECT_LT(growthTime(2), before * 0.95);
 }
 
 TEST_F(FeaturesTest, Relics) {
-    EXPECT_EQ(request("RelicLvUp", "id: 21"), msg::fail);
     EXPECT_EQ(request("RelicLvUp", "id: 11"), msg::ok);
     EXPECT_EQ(client->lastPush<msg::sRelicUpdate>(messageID::SrelicUpdate).properties_size(), 1);
     EXPECT_EQ(request("RelicLvUp", "id: 11"), msg::lv_limit);
+    EXPECT_EQ(request("RelicLvUp", "id: 21"), msg::fail);  // needs two relics
     EXPECT_EQ(request("RelicLvUp", "id: 12"), msg::ok);
     EXPECT_EQ(request("RelicLvUp", "id: 21"), msg::not_enogouh_relic);
     change([](server::Account& account) {
@@ -313,6 +322,8 @@ TEST_F(FeaturesTest, ShopsAndStores) {
     EXPECT_EQ(request("StoreBuy", "storeID: 3 itemID: 1"), msg::lv_limit);
     EXPECT_EQ(request("StoreRefresh", "storeID: 1"), msg::ok);
     EXPECT_EQ(account().stores().stores(0).todayrefresh(0), 1);
+    server->advanceClock(24 * 3600);
+    EXPECT_EQ(client->request<msg::sPowerShopInfo>(messageID::CpowerShopInfo).num(1), 0);  // counts the purchases of a day
 }
 
 TEST_F(FeaturesTest, MailTasksAndGuides) {
@@ -338,6 +349,13 @@ TEST_F(FeaturesTest, MailTasksAndGuides) {
     EXPECT_EQ(request("GuideFinish", "id: 2"), msg::ok);
     EXPECT_EQ(request("GuideFinish", "id: 2"), msg::fail);
     EXPECT_EQ(account().guides().guides_size(), 4);
+
+    for (int day = 0; day < 2; ++day) {  // daily tasks start again
+        EXPECT_EQ(request("NormalRaffleRandom", "type: 1"), msg::ok);
+        EXPECT_EQ(request("TaskGetReward", "id: 7"), msg::ok);
+        EXPECT_EQ(request("TaskGetReward", "id: 7"), msg::fail);
+        server->advanceClock(24 * 3600);
+    }
 }
 
 TEST_F(FeaturesTest, MissionsPeopleAndDays) {
@@ -351,6 +369,12 @@ TEST_F(FeaturesTest, MissionsPeopleAndDays) {
     server->advanceClock(1800);
     EXPECT_EQ(request("MissionFinish", "uid: 1"), msg::ok);
     EXPECT_EQ(replyAs<msg::sMissionFinish>().rewards_size(), 3);
+    const int reward = replyAs<msg::sMissionFinish>().rewards(0).num();
+    change([](server::Account& account) { account.mutable_roles()->mutable_roles(0)->set_lv(10); });
+    EXPECT_EQ(request("MissionStart", "uid: 1 roleIDs: 1"), msg::ok);
+    server->advanceClock(1800);
+    EXPECT_EQ(request("MissionFinish", "uid: 1"), msg::ok);
+    EXPECT_GT(replyAs<msg::sMissionFinish>().rewards(0).num(), reward);
 
     EXPECT_EQ(request("NpcFinishTask", "id: 1 taskID: 2"), msg::fail);
     EXPECT_EQ(request("NpcFinishTask", "id: 1 taskID: 1"), msg::ok);
