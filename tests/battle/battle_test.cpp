@@ -21,6 +21,10 @@ TEST_F(BattleTest, KillsCountAfterTheDeathAnimation) {
     EXPECT_EQ(UnitMgr::GetInstance().mSpawner.mKillCount, 1);
     EXPECT_EQ(&battle.monster(1, {3, 0, 0}), &monster);
     EXPECT_FALSE(monster.Die());
+    EXPECT_EQ(GameMgr::GetInstance().mExtraKillCount, 0);
+    monster.HandleHitDie(1);
+    frames(30);
+    EXPECT_EQ(GameMgr::GetInstance().mExtraKillCount, 1) << "no skill has killed this monster";
 }
 
 /// A monster gets its model from a pool. Effects on the previous owner of the model must not reappear on it.

@@ -101,6 +101,16 @@ TEST_F(RunTest, ParalysisSurvivesAPause) {
     EXPECT_EQ(movement(), "+-");
 }
 
+/// The map lists numbers of kills, and how many elites appear at each.
+TEST_F(RunTest, ElitesAppearInStages) {
+    battle.row<MapConfig>({{"id", 1}, {"elitistcount", "[2,4,5]"}, {"elitistpercount", "[1,2,1]"},
+                           {"elitistmonsters", "[[1],[1],[1]]"}});
+    UnitMgr& units = UnitMgr::GetInstance();
+    units.mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(1));
+    battle.hero();
+    EXPECT_EQ(countPerFrame(6, [&] { units.mSpawner.AddKill(); return units.mMonsterLst.size(); }), "011344");
+}
+
 /// The boss appears, the poison closes in around the boss area, and killing the boss wins the run.
 TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
     battle.row<MapPoisonousConfig>({{"id", 1}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", 1},
@@ -115,9 +125,17 @@ TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
     for (int i = 0; i < 3; ++i) units.mSpawner.AddKill();
     EXPECT_TRUE(units.mSpawner.mInBoss);
     EXPECT_TRUE(units.mMonsterLst.empty());
+    struct BossArea : EffectItem {
+        std::string warnings;  // the stages that were announced
+        void SetChildActive(int32_t stage, bool) override { warnings += std::to_string(stage); }
+    };
+    BossArea& area = SceneObject::create().add<BossArea>();
+    area.SetTime(100);
+    MapMgr::GetInstance().mBossEffect = &area;
     hero.SetPos({4, 0, 0});
     frames(5, 0.1f);
     EXPECT_EQ(countPerFrame(8, [&] { frames(9, 0.1f); return damageTaken(hero) / 100; }), "00000123");
+    EXPECT_EQ(area.warnings, "01");
     ASSERT_EQ(units.mMonsterLst.size(), 1);  // monster 99 has no row, and the third has no id: both count as killed
     int32_t damage = 5000;
     units.GetBoss()->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
@@ -312,6 +330,21 @@ TEST_F(RunTest, HeroCanBeRevived) {
     frames(25, 0.1f);
     EXPECT_EQ(scene->ends, 1);
     EXPECT_EQ(*revivals, 1);
+}
+
+TEST_F(RunTest, HitsDelayTheRecoveryOfQi) {
+    LogicHero& hero = battle.hero();
+    UnitHeroData& data = *hero.mHeroData;
+    data.mMaxQiHp = 100;
+    data.mQiHp = 50;
+    data.mQiSpeed = 0.1f;
+    data.mMaxQiCd = 3;
+    int32_t damage = 10;
+    hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
+    frames(25, 0.1f);
+    EXPECT_EQ(data.mQiHp, 40);
+    frames(25, 0.1f);
+    EXPECT_GT(data.mQiHp, 40);
 }
 
 /// A revival calls off the end that began with the death, even if a script only restores the HP. The next death counts once.
