@@ -138,6 +138,8 @@ TEST_F(AudioTest, AtMostThreeEqualSoundsPlay) {
     EXPECT_FALSE(audio.Play3D(3, {}, 0));
     audio.ChangeOneShotVolume(0.5f);
     EXPECT_THAT(changes, ElementsAre(false, true));
+    settings().open(path("settings.json"));
+    EXPECT_EQ(settings().real("OneShotVolume", 1), 0.5) << "the volume is kept for the next start";
     audio.Clear();
     frames(1);
     EXPECT_EQ(audio.Play3D(3, {}, 0)->object().name, "0");

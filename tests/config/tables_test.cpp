@@ -260,5 +260,6 @@ TEST_F(TablesTest, LanguageChangeRaisesEventsInOrder) {
     EXPECT_EQ(steps.size(), 3u);
     EXPECT_EQ(ui::font(), "jxzk");
     EXPECT_EQ(ui::translationsOf("c1").size(), 1u);
+    settings().open(path("settings.json"));
     EXPECT_EQ(LanguageUtils::GetLanguageType(), 2) << "the chosen language is kept for the next start";
 }

@@ -28,6 +28,9 @@ TEST_F(PlayerTest, TheProfileFollowsTheServer) {
          "return player.mName, player.mFortLv, player.mFisrtLv, player.mCurHero.mId", "new 6 5 1"},
         {"player:updateData(sPlayerUpdate{RoleID = 8, SignCard = 5, NoAds = 1}) "
          "return player.mCurRoleId, player.mCurHero.mId, player:GetCardUnlockCount()", "8 1 1"},
+        {"player:updateData(sPlayerUpdate{ManaAir = 1, ManaStone = 2, Water = 3, Power = 4, Luck = 5, Relic = 6}) "
+         "return player.mManaAir, player.mManaStone, player.mWater, player.mPowerNum, player.mLuck, player.mRelic",
+         "1 2 3 4 5 6"},
         {"player:UpdatePowerShopInfo(sPowerShopInfo{Num = {3}}) return player.mPowerShopAdTimes, player.mPowerShopBuyTimes",
          "3 0"},
     };

@@ -201,6 +201,9 @@ TEST_F(UiTest, ListsCreateOnlyVisibleCells) {
     root.touchBegin(0, 300, 390);
     root.touchEnd(0, 300, 390);
     EXPECT_EQ(run("return clicked, list.selectedIndex"), "1999;1999;");
+    run("bottom = list.scrolled.y");
+    root.wheel(300, 200, 1);
+    EXPECT_EQ(run("return list.scrolled.y < bottom"), "True;") << "turning the wheel away from the player scrolls up";
 }
 
 TEST_F(UiTest, SharedLayoutDividesTheRow) {
