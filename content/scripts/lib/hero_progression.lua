@@ -29,7 +29,7 @@ local function levelUpAction(hero)
     local action = {
         text = Text.get("level_up"), request = {"RoleLvUp", hero.mId},
         reason = isLast and Text.get("highest")
-            or short > 0 and Text.get("short", Text.number(short), Text.get("cultivation")),
+            or short > 0 and Text.get("short", Text.number(short), "🌅"),
     }
     local function requestLevelUp(event) Server.request(event, {hero.mId, 1}) end
     if hero.mLv % LevelsPerTier == 0 then
