@@ -408,7 +408,7 @@ return {
     choose_upgrade = {en = "Level %d · strengthen one", cn = "第 %d 重 · 精进一门", tw = "第 %d 重 · 精進一門"},
     new = {en = "New", cn = "新", tw = "新"},
     you_fell = {en = "You have fallen", cn = "力竭倒地", tw = "力竭倒地"},
-    rise_text = {en = "You rise with full health.", cn = "起身后气血全满。", tw = "起身後氣血全滿。"},
+    rise_text = {en = "You rise with full health.", cn = "起身后生命全满。", tw = "起身後生命全滿。"},
     felled_by = {en = "%s got you", cn = "你被%s打倒了", tw = "你被%s打倒了"},
     give_up = {en = "Give up", cn = "就此作罢", tw = "就此作罷"},
     rise_again = {en = "Rise again", cn = "起身再战", tw = "起身再戰"},
@@ -440,8 +440,8 @@ return {
     seconds = {en = "%s s", cn = "%s 秒", tw = "%s 秒"},
     goal_reached = {en = "Well done!", cn = "做得好！", tw = "做得好！"},
     goal_missed = {en = "Time is up", cn = "时间到了", tw = "時間到了"},
-    boss_left = {en = "%s had %d%% left", cn = "%s还剩 %d%% 气血", tw = "%s還剩 %d%% 氣血"},
-    it_had_left = {en = "It had %d%% left", cn = "它还剩 %d%% 气血", tw = "牠還剩 %d%% 氣血"},
+    boss_left = {en = "%s had %d%% left", cn = "%s还剩 %d%% 生命", tw = "%s還剩 %d%% 生命"},
+    it_had_left = {en = "It had %d%% left", cn = "它还剩 %d%% 生命", tw = "牠還剩 %d%% 生命"},
     try_again = {en = "Try again", cn = "再来一次", tw = "再來一次"},
     insight = {en = "Insight +%s", cn = "感悟 +%s", tw = "感悟 +%s"},
     found_nothing = {
@@ -468,8 +468,8 @@ return {
     },
     hint_qi = {
         en = "Your Qi takes the blows before your health does. It comes back while nobody hits you.",
-        cn = "灵气会先替气血挡下攻击，没人打你时自己恢复。",
-        tw = "靈氣會先替氣血擋下攻擊，沒人打你時自己恢復。",
+        cn = "灵气会先替生命挡下攻击，没人打你时自己恢复。",
+        tw = "靈氣會先替生命擋下攻擊，沒人打你時自己恢復。",
     },
     hint_dash = {
         en = "Ouch. A leap gets you out of there: touch this, or press the space bar.",
