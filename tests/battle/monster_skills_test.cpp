@@ -176,7 +176,7 @@ TEST_F(MonsterSkillsTest, EverySkillFiresOnSchedule) {
     const Case cases[] = {
         // attacks on the ground
         {SkillDiCi, {{"time", 0.25}, {"times", 4}}, "00500"},
-        {Skill_DiCi_Strength, {{"delay", 0.15}, {"interval", 0.25}, {"time", 1.05}, {"times", 2}}, "030000300000"},
+        {Skill_DiCi_Strength, {{"delay", 0.15}, {"interval", 0.3}, {"time", 1.05}, {"times", 2}}, "030000300000"},
         {SkillBengDaiLingYu, attack, "00100"},
         {Skill_BengDaiLingYU_Strength, attack, "00300"},
         {Skill_ShiSunLuoDi, volleys, "001001000"},

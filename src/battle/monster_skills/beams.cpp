@@ -192,16 +192,14 @@ struct Skill_JingQueSheXian : MonsterCast {
         mEffect = showEffectOnCaster(0);
         if (mEffect) mEffect->transform().setLocalScale({1, 1, mCfg->radius});
         playAudio();
+        mInterval = mCfg->interval;
         fireBeam();
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mInterval -= dt) <= Time::Tolerance) fireBeam();
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) fireBeam();
         return UpdateResult::Continue;
     }
-    void fireBeam() {
-        mInterval = mCfg->interval;
-        fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
-    }
+    void fireBeam() { fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()}); }
     void onEnd() override { playOverAction(); }
 };
 

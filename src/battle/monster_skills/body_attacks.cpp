@@ -122,7 +122,7 @@ struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
         } else {
             mDirect = slerp(mDirect, mNext, mCfg->moveSpeed);
             mUnit->Rotation(mDirect);
-            if ((mInterval -= dt) <= Time::Tolerance) attack();
+            if (intervalElapsed(mInterval, dt, mCfg->interval)) attack();
         }
         return continueIf((mTime -= dt) > 0);
     }

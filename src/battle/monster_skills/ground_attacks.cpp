@@ -43,12 +43,12 @@ struct Skill_DiCi_Strength : SkillDiCi {
     }
     UpdateResult onUpdate(float dt) override {
         if (mInterval > 0) {
-            if ((mInterval -= dt) <= 0) {
+            if (delayJustElapsed(mInterval, dt)) {
                 windUp();
                 mPos = heroPos();
                 showTelegraph(mDelay);
             }
-        } else if ((mDelay -= dt) <= 0) {
+        } else if (windUpJustEnded(dt)) {
             mInterval = mCfg->interval;
             const auto bullet = findRow<BulletConfig>(bulletId(0));
             if (EffectItem* burst = attack(); burst && bullet) burst->SetTime(bullet->time);
