@@ -172,7 +172,7 @@ void runGame(const Options& options) {
     const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9f * FramePacer::FrameLength / speed));
     auto next = std::chrono::steady_clock::now(), last = next;
     FramePacer pacer;
-    int frames = 1;  // until the next picture; always 1 without a window, so that such runs can be repeated
+    int frames = 1;  // until the next image; always 1 without a window, so that such runs can be repeated
     while (!loop.isQuitting() && !sQuitRequested && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
         for (int i = 0; i < frames && !loop.isQuitting(); ++i) loop.runFrame(FramePacer::FrameLength);
         if (start.isFinished() && autoSignIn) autoSignIn->update();
