@@ -339,7 +339,7 @@ TEST_F(HotUpdateTest, RepairsDamagedDownloads) {
     EXPECT_TRUE(update());
     EXPECT_EQ(downloads(), complete);
 
-    writeFile(path("data/AssetBundle/Lua/notes"), "");  // files that scripts have written are kept
+    writeFile(path("data/AssetBundle/Lua/notes"), "");  // files that belong to no release are kept
     writeFile(path("data/AssetBundle/Lua/saved"), "42");
     EXPECT_TRUE(update());
     EXPECT_EQ(downloads().at("Lua/saved"), "42");
