@@ -156,7 +156,7 @@ TEST_F(ProgramTest, PlaysAfterItsInstallation) {
                      "-DSETTINGS=" + path("settings.json"), "-DPROGRAMS=" + pathBesideProgram("")}), 0);
     ASSERT_EQ(cmake({"--install", path("cmake"), "--prefix", path("usr")}), 0);
     for (const char* source : {"build", "old"}) removeFiles(path(source));
-    Process game({"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env", "XDG_DATA_HOME=" + path("home"),
+    Process game({"/bin/sh", "-c", "exec \"$@\" 2>>'" + path("log") + "'", "sh", "env", "XDG_DATA_HOME=" + path("home"),
                   path("usr/games/notes"), "--headless", "--speed", "1000"});
     EXPECT_EQ(firstScriptLine(game), "kept old old old");
     EXPECT_TRUE(fileExists(path("home/Notes/log.txt")));
