@@ -48,7 +48,8 @@ static void enterScene(const std::shared_ptr<AssetBundleExt>& bundle, const Temp
 void BundleMgr::LoadScene(const std::string& bundleName, const std::string&) {
     const auto bundle = LoadBundle(bundleName);
     const auto scene = loadSceneOf(bundle);
-    scene ? enterScene(bundle, *scene) : Log::e("there is no scene in ", bundleName);
+    if (!scene) return Log::e("there is no scene in ", bundleName);
+    enterScene(bundle, *scene);
 }
 
 static Coroutine enterSceneInNextFrame(std::shared_ptr<AssetBundleExt> bundle, std::shared_ptr<Template> scene,

@@ -16,8 +16,8 @@ std::shared_ptr<google::protobuf::Message> readMessage(messageID id, const std::
 /// Returns argument `i` of an event as a string, whatever its type. Throws if it is missing or null.
 std::string textArgument(const Args& args, size_t i);
 
-/// Returns argument `i` of an event as an integer: the low 32 bits of an int64 from a script, or an int32 from C++ code. Throws if
-/// it is missing or has another type.
+/// Returns argument `i` of an event as an integer: the low 32 bits of an int64 from a script, or an int32 from C++ code. Throws
+/// if it is missing or has another type.
 int32_t intArgument(const Args& args, size_t i);
 
 /// Creates a request and sets the named fields to the arguments of an event, in their order. Integer fields take

@@ -160,8 +160,8 @@ TEST_F(RunTest, UnitsAreRemovedWithTheBattle) {
     EXPECT_TRUE(model->children().empty());
 }
 
-/// A monster can be paralysed while it dies or leaves for a boss fight. Its last animation must go on, because its end removes the
-/// model.
+/// A monster can be paralysed while it dies or leaves for a boss fight. Its last animation must go on, because its end removes
+/// the model.
 TEST_F(RunTest, ParalysedMonstersLeave) {
     battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);

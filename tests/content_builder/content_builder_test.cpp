@@ -3,11 +3,11 @@
 #include <filesystem>
 #include <map>
 
+#include "content_builder/content_build_stamp.h"
 #include "foundation/build_settings.h"
 #include "game_test.h"
 #include "platform/files/storage.h"
 #include "platform/system/process.h"
-#include "content_builder/content_build_stamp.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

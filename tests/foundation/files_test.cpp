@@ -105,7 +105,8 @@ TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
          "FileUtil.OpenTextReader('../secrets.json'), FileUtil.OpenTextWriter((...) .. 'packed/AssetBundle/Configs/map.txt')",
          ";;;;;"},
         // A release that could change itself could also prevent its own update.
-        {"return FileUtil.OpenTextWriter('secret.proto'), FileUtil.OpenTextWriter((...) .. 'data/AssetBundle/Lua/new.txt')", ";;"},
+        {"return FileUtil.OpenTextWriter('secret.proto'),"
+         "FileUtil.OpenTextWriter((...) .. 'data/AssetBundle/Lua/new.txt')", ";;"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
     EXPECT_TRUE(fileExists(path("data/ScriptFiles/deep/er.txt")));
@@ -131,8 +132,8 @@ TEST_F(FilesTest, FilesAreReplacedAsAWhole) {
 }
 
 TEST_F(FilesTest, InterruptedWritesAreRemoved) {
-    const std::string running = "a.json." + std::to_string(getpid()) + ".new";
-    for (const std::string& file : {running, std::string("a.json.999999999.new"), std::string("a.new")}) writeFile(path(file), "");
+    const std::string running = "a.json." + std::to_string(getpid()) + ".new", killed = "a.json.999999999.new";
+    for (const std::string& file : {running, killed, std::string("a.new")}) writeFile(path(file), "");
     removeInterruptedWrites(path(""));
     EXPECT_THAT(listFiles(path("")), testing::ElementsAre(running, "a.new"));
 }

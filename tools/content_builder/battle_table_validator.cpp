@@ -164,8 +164,9 @@ class BattleTableValidator {
             for (size_t i = 0; i < std::min(codes.size(), values.size()); ++i) checkUpgrade(cell, row, codes[i], values[i]);
     }
     void checkUpgrade(const CellRef& cell, const PassiveSkillCfgItem& row, int32_t code, float value) {
-        using enum ESkillAttrType;  // these change every skill
-        const bool isGeneral = std::ranges::count(std::array{SkillAttackMult, SkillCd, ChuMo}, static_cast<ESkillAttrType>(code));
+        using enum ESkillAttrType;
+        constexpr std::array General{SkillAttackMult, SkillCd, ChuMo};  // attributes that every skill has
+        const bool isGeneral = std::ranges::count(General, static_cast<ESkillAttrType>(code)) > 0;
         for (const int32_t id : numbers(row.posiveskills)) {
             const auto skill = PositiveSkillConfig::GetInstance().GetConfigItem(id);
             const auto* const type = skill ? TypeRegistry<PositiveSkillData>::find(skill->type) : nullptr;

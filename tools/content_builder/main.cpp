@@ -4,12 +4,12 @@
 #include <cstdio>
 #include <set>
 
+#include "content_builder/content_build_stamp.h"
 #include "content_builder/content_builder.h"
 #include "content_builder/table_validator.h"
 #include "foundation/build_settings.h"
 #include "platform/log.h"
 #include "platform/loop.h"
-#include "content_builder/content_build_stamp.h"
 
 /// Returns all errors in the tables. Checks the models that they name only if the bundles were built without errors: otherwise
 /// missing assets would be reported twice.

@@ -24,7 +24,8 @@ void moveAccountsToUserData(const std::string& folder) {
             fs::create_directories(copy);
             fs::copy(folder, copy, fs::copy_options::recursive);
             fs::rename(copy, target);
-            const fs::path old = source.string() + ".old";  // renamed first: a folder that is removed in part would seem to be in use
+            // The old folder gets another name first: one that is removed in part would seem to be in use.
+            const fs::path old = source.string() + ".old";
             fs::remove_all(old);
             fs::rename(source, old);
             fs::remove_all(old);

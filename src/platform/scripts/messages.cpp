@@ -370,7 +370,7 @@ int readProperty(lua_State* L) {  // __index; upvalue: the table of methods
     return translateExceptions(L, "message", name, OfMethod, [&] {
         const MessagePtr& message = toMessage(L, 1)->message;
         const FieldDescriptor* field = findField(*message->GetDescriptor(), name);
-        if (!field && std::string_view(name) == "Descriptor") {  // that of the type
+        if (!field && std::string_view(name) == "Descriptor") {  // the one of its type
             lua_getglobal(L, message->GetDescriptor()->name().c_str());
             return lua_getfield(L, -1, name), 1;
         }
