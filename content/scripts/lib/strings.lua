@@ -472,9 +472,9 @@ return {
         tw = "靈氣會先替生命擋下攻擊，沒人打你時自己恢復。",
     },
     hint_dash = {
-        en = "Ouch. A leap gets you out of there: touch this, or press the space bar.",
-        cn = "哎哟。点这里或按空格键，纵身一跃就能脱险。",
-        tw = "哎喲。點這裡或按空白鍵，縱身一躍就能脫險。",
+        en = "Ouch. A dash gets you out of there: touch this, or press the space bar.",
+        cn = "哎哟。点这里或按空格键疾行，就能脱险。",
+        tw = "哎喲。點這裡或按空白鍵疾行，就能脫險。",
     },
     dungeon_cleared = {en = "Realm cleared", cn = "秘境已清", tw = "秘境已清"},
     this_far = {en = "This far today", cn = "止步于此", tw = "止步於此"},
