@@ -161,4 +161,7 @@ TEST_F(FilesTest, SettingsPersistAndSecretsArePrivate) {
     EXPECT_THAT(problems, testing::ElementsAre(testing::AllOf(testing::StartsWith("stored settings are ignored: " + file),
                                                               testing::Not(testing::HasSubstr("Ann")))));
     EXPECT_EQ(readFile(file + ".damaged"), "{\"name\": \"Ann") << "kept, because saving replaces the settings";
+    writeFile(file, "{");
+    second.open(file);
+    EXPECT_EQ(readFile(file + ".damaged2"), "{") << "does not replace the first one";
 }

@@ -59,14 +59,6 @@ std::vector<std::string> AccountFiles::names() const {
 
 bool AccountFiles::has(const std::string& name) const { return fileExists(pathOf(name)); }
 
-/// Renames a damaged file to a name that is still free, so that no earlier one is overwritten.
-static void renameDamaged(const std::string& path, const std::string& reason) {
-    std::string newPath = path + ".damaged";
-    for (int number = 2; fs::exists(newPath); ++number) newPath = fmt::format("{}.damaged{}", path, number);
-    fs::rename(path, newPath);
-    logError(fmt::format("server: {} is damaged, renamed to {}: {}", path, newPath, reason));
-}
-
 std::optional<Account> AccountFiles::readChanged(const std::string& name) {
     const std::string path = pathOf(name);
     std::error_code missing;
@@ -76,8 +68,9 @@ std::optional<Account> AccountFiles::readChanged(const std::string& name) {
     Account account;
     const auto status = json::JsonStringToMessage(readFile(path).value_or(""), &account);
     if (status.ok() && account.id() > 0) return account;
-    const std::string reason = status.ToString();  // the first line is the reason, the others quote the text
-    renameDamaged(path, status.ok() ? "it has no id" : reason.substr(0, reason.find('\n')));
+    const std::string error = status.ToString();  // the first line is the reason, the others quote the text
+    const std::string reason = status.ok() ? "it has no id" : error.substr(0, error.find('\n'));
+    logError(fmt::format("server: {} is damaged, renamed to {}: {}", path, renameDamaged(path), reason));
     return std::nullopt;
 }
 

@@ -157,6 +157,13 @@ void moveFile(const std::string& from, const std::string& to) {
     if (::rename(from.c_str(), to.c_str()) != 0) fail(from, "moved");
 }
 
+std::string renameDamaged(const std::string& path) {
+    std::string newPath = path + ".damaged";
+    for (int number = 2; fs::exists(newPath); ++number) newPath = path + ".damaged" + std::to_string(number);
+    moveFile(path, newPath);
+    return newPath;
+}
+
 std::vector<std::string> listFiles(const std::string& folder) {
     std::vector<std::string> files;
     std::error_code reason;
@@ -196,7 +203,7 @@ void Settings::open(std::string path, bool isProtected) {
         if (const auto text = readFile(mPath)) mValues = *parseJson(*text, mPath).as<Value::Map>();
     });
     if (isReadable) return;
-    tryRun("damaged settings cannot be kept", [&] { moveFile(mPath, mPath + ".damaged"); });  // `save` would replace the file
+    tryRun("damaged settings cannot be kept", [&] { renameDamaged(mPath); });  // `save` would replace the file
 }
 
 bool Settings::has(std::string_view name) const { return mValues.count(std::string(name)) > 0; }

@@ -29,6 +29,8 @@ bool isSafePath(std::string_view path);
 void removeFiles(const std::string& path);
 /// Moves a file. Replaces what exists at `to`, also a folder with its content.
 void moveFile(const std::string& from, const std::string& to);
+/// Adds ".damaged" to a file's name, with a number if there is such a file already. Returns the new path.
+std::string renameDamaged(const std::string& path);
 /// Returns the relative paths of all files below a folder, sorted; empty if there is no such folder.
 std::vector<std::string> listFiles(const std::string& folder);
 
@@ -47,8 +49,8 @@ class FolderLock {
     int mFile;
 };
 
-/// Named values in a JSON file, such as the player's options. An invalid file counts as empty, and is kept under the name
-/// with ".damaged" at its end. A protected file is readable by its owner only, for passwords and the like.
+/// Named values in a JSON file, such as the player's options. An invalid file counts as empty, and is kept, see
+/// `renameDamaged`. A protected file is readable by its owner only, for passwords and the like.
 class Settings {
    public:
     void open(std::string path, bool isProtected = false);
