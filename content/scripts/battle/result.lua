@@ -12,7 +12,7 @@ local Widgets = require "lib.widgets"
 
 local Result = {}
 local ReplyTimeout = 5  -- seconds; then the result is shown without the server's reply
-local Stamina = 5
+local Insight, Stamina = 4, 5  -- item ids
 local view, timer
 local dungeonToRepeat  -- dungeon to start again when the lobby is open
 
@@ -94,7 +94,7 @@ local function progressRows(reply)
     local level = List.map(reply.lv)[2]
     local needed = level and CityExpConfig.GetInstance:GetConfigItem(level)
     if level and (gained or 0) > 0 then
-        rows[1] = {icon = "glyph://🌅", name = Text.get("insight", Text.number(gained)),
+        rows[1] = {icon = Items.icon(Insight), name = Items.name(Insight) .. " +" .. Text.number(gained),
                    number = Text.get("account_level", level), part = needed and needed.exp > 0 and now / needed.exp or 1}
     end
     for _, task in ipairs(List.map(reply.tasks)) do

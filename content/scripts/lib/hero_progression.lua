@@ -6,7 +6,8 @@ local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 local LevelUpMinigames = require "screens.level_up_minigames"
 
-local HeroProgression = {}
+local Cultivation = "🌅"  -- icon of the experience of heroes, as a character within a text
+local HeroProgression = {CultivationIcon = "glyph://" .. Cultivation}
 local LevelsPerTier = 36
 local TierPill = 56  -- item type
 
@@ -29,7 +30,7 @@ local function levelUpAction(hero)
     local action = {
         text = Text.get("level_up"), request = {"RoleLvUp", hero.mId},
         reason = isLast and Text.get("highest")
-            or short > 0 and Text.get("short", Text.number(short), "🌅"),
+            or short > 0 and Text.get("short", Text.number(short), Cultivation),
     }
     local function requestLevelUp(event) Server.request(event, {hero.mId, 1}) end
     if hero.mLv % LevelsPerTier == 0 then
@@ -46,7 +47,7 @@ end
 local function levelUpRow(hero)
     local needed = levelExpConfig.GetInstance:GetConfigItem(hero.mLv).exp
     return {
-        item = {icon = "glyph://🌅", quality = 4}, name = Text.get("next_level", hero.mLv + 1),
+        item = {icon = HeroProgression.CultivationIcon, quality = 4}, name = Text.get("next_level", hero.mLv + 1),
         text = ("%s %s / %s"):format(Text.get("cultivation"), Text.number(hero.mExp), Text.number(needed)),
         action = levelUpAction(hero),
     }

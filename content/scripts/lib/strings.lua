@@ -443,7 +443,6 @@ return {
     boss_left = {en = "%s had %d%% left", cn = "%s还剩 %d%% 生命", tw = "%s還剩 %d%% 生命"},
     it_had_left = {en = "It had %d%% left", cn = "它还剩 %d%% 生命", tw = "牠還剩 %d%% 生命"},
     try_again = {en = "Try again", cn = "再来一次", tw = "再來一次"},
-    insight = {en = "Insight +%s", cn = "感悟 +%s", tw = "感悟 +%s"},
     found_nothing = {
         en = "Empty pockets, light feet. The next boss leaves something.",
         cn = "两手空空，一身轻松。打倒妖王才有收获。",

@@ -4,6 +4,7 @@ local Connection = require "lib.connection"
 local Dialogs = require "lib.dialogs"
 local Errors = require "lib.error_handling"
 local Guide = require "lib.guide"
+local HeroProgression = require "lib.hero_progression"
 local Items = require "lib.items"
 local List = require "lib.list"
 local Screen = require "lib.screen"
@@ -67,7 +68,7 @@ subscribe("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet S
 end)
 subscribe("MakeAlchemyBigReward", function(args) Dialogs.rewards(args[0], args[1]) end)
 
-subscribe("LvUpSuccess", function() Dialogs.toast(Text.get("stepped_up"), "glyph://🌅") end)
+subscribe("LvUpSuccess", function() Dialogs.toast(Text.get("stepped_up"), HeroProgression.CultivationIcon) end)
 subscribe("UpdateUnlockRole", function() Dialogs.toast(Text.get("new_companion"), "glyph://🎉") end)
 subscribe("FinishAdvanced FinishStar", function(args)
     local item = List.map(args[1])[1]  -- the server may leave it out
