@@ -330,7 +330,7 @@ function Scenarios.stormMinigame()
     waitFor("the next tier", function()
         for i = 1, not IsNull(sky) and sky.numChildren - 1 or 0 do
             local ball = sky:GetChildAt(i)
-            if ball.icon ~= "glyph://🔴" then ball:Click() end
+            if ball.icon ~= "glyph://🔥" then ball:Click() end
         end
         return levelOf() == 37
     end)

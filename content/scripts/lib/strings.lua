@@ -166,9 +166,9 @@ return {
     lights_text = {en = "Watch the order of the lights.", cn = "看清亮灯的次序。", tw = "看清亮燈的次序。"},
     your_turn = {en = "Now touch them in the same order.", cn = "现在依次点亮它们。", tw = "現在依次點亮它們。"},
     storm_text = {
-        en = "Gather calm breath. The red one scatters it, and so does the lightning.",
-        cn = "收集平和之气，避开红色的乱气，小心天雷。",
-        tw = "收集平和之氣，避開紅色的亂氣，小心天雷。",
+        en = "Gather calm breath. Flames scatter it, and so does lightning.",
+        cn = "收集平和之气，避开火焰，小心天雷。",
+        tw = "收集平和之氣，避開火焰，小心天雷。",
     },
     trial_failed = {en = "Not this time. Take a breath.", cn = "未能突破，先调息片刻。", tw = "未能突破，先調息片刻。"},
 
@@ -461,9 +461,9 @@ return {
         tw = "推動搖桿或按方向鍵走動。去撿光柱裡的卷軸，能學會一門功法。",
     },
     hint_skills = {
-        en = "These are your skills. They strike by themselves, each when it is bright: just stay out of what is red.",
-        cn = "这些是你的功法，亮起来就会自己出手，你只管躲开红圈。",
-        tw = "這些是你的功法，亮起來就會自己出手，你只管躲開紅圈。",
+        en = "These are your skills. They strike by themselves, each when it is bright: just stay out of red marks with a dark rim.",
+        cn = "这些是你的功法，亮起来就会自己出手，你只管躲开深色边的红圈。",
+        tw = "這些是你的功法，亮起來就會自己出手，你只管躲開深色邊的紅圈。",
     },
     hint_qi = {
         en = "Your Qi takes the blows before your health does. It comes back while nobody hits you.",
