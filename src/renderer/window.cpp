@@ -138,6 +138,15 @@ void Window::updateTextInput() {
     SDL_StartTextInput();
 }
 
+/// Ends a touch without a click, because another window may receive its end.
+static void cancelTouch(int id) {
+    ui::Root& root = ui::Root::get();
+    ui::Touch* const held = root.touch(id);
+    if (!held) return;
+    held->isClick = false;
+    root.touchEnd(id, held->at.x * root.unit(), held->at.y * root.unit());
+}
+
 static void paste() {
     char* const text = SDL_GetClipboardText();
     if (text) ui::Root::get().typeText(text);
@@ -154,6 +163,8 @@ void Window::handle(const SDL_Event& event) {
         const int finger = 1 + static_cast<int>(event.tfinger.fingerId & 0xFFFFFF);
         device().pointerX = event.tfinger.x * static_cast<float>(device().screenWidth);
         device().pointerY = event.tfinger.y * static_cast<float>(device().screenHeight);
+        if (event.type == SDL_FINGERDOWN) mFingers.insert(finger);
+        if (event.type == SDL_FINGERUP) mFingers.erase(finger);
         (root.*handler)(finger, device().pointerX, device().pointerY);
     };
     switch (event.type) {
@@ -164,11 +175,9 @@ void Window::handle(const SDL_Event& event) {
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::get().notifyAppPause(false);
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
                 root.isWindowActive = false;
-                if (ui::Touch* const held = root.touch(MouseTouchId)) {  // the release may go to the other window
-                    mIgnoresRelease = true;
-                    held->isClick = false;
-                    root.touchEnd(MouseTouchId, device().pointerX, device().pointerY);
-                }
+                mIgnoresRelease = mIgnoresRelease || root.touch(MouseTouchId);
+                cancelTouch(MouseTouchId);
+                for (const int finger : std::exchange(mFingers, {})) cancelTouch(finger);
             }
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) root.isWindowActive = true;
             break;
@@ -194,13 +203,17 @@ void Window::handle(const SDL_Event& event) {
         case SDL_FINGERUP: touch(&ui::Root::touchEnd); break;
         case SDL_MOUSEWHEEL: root.wheel(device().pointerX, device().pointerY, event.wheel.preciseY); break;
         case SDL_TEXTINPUT: root.typeText(event.text.text); break;
-        case SDL_KEYDOWN:
-            if (const auto key = keyOf(event.key.keysym.sym)) root.pressKey(*key);
+        case SDL_KEYDOWN: {
+            const auto key = keyOf(event.key.keysym.sym);
+            // A held key repeats only to edit a text. Elsewhere it would also press what its first press has opened.
+            if (event.key.repeat && (!root.focus() || key == ui::Key::Enter || key == ui::Key::Escape)) break;
+            if (key) root.pressKey(*key);
             if (const auto digit = digitOf(event.key.keysym.scancode); digit && !root.focus())
                 root.dispatch("onKey", std::to_string(*digit));
             if (event.key.keysym.sym == SDLK_a && (event.key.keysym.mod & KMOD_CTRL)) root.pressKey(ui::Key::All);
             if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & KMOD_CTRL)) paste();
             break;
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <set>
 #include <string>
 
 #include "platform/ui/ui.h"
@@ -35,6 +36,7 @@ class Window {
     float mPixelsPerPoint = 1;  // above 1 on high-density screens; SDL reports the mouse in points
     std::unique_ptr<Renderer> mRenderer;
     std::string mTitle;
+    std::set<int> mFingers;        // touch ids of the fingers on the screen
     bool mIgnoresRelease = false;  // the mouse button is still held from a touch that the loss of the focus has ended
     Ref<ui::Input> mField;  // the text field for which text input is active
 };

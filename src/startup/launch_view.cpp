@@ -80,6 +80,9 @@ void LaunchView::initData(UIPanel* panel) {
     onClick("outBtn", &LaunchView::OnClickQuit);
     onClick("userBtn", &LaunchView::OnClickOpenUserUrl);
     onClick("privacyBtn", &LaunchView::OnClickYisi);
+    ui::Root::get().on("onKey").add(this, [this](const ui::Event& event) {
+        if (toText(event.data) == "Enter") clickHighlightedButton();
+    });
     selectPage("cArea", language());  // has a page for each language
     if (const ui::Element* const title = mPanel ? mPanel->child("title") : nullptr) ui::Root::get().title = title->text();
     showStatus(Checking);
@@ -97,6 +100,11 @@ ui::Element* LaunchView::requireElement(const char* name) const {
 void LaunchView::onClick(const char* button, void (LaunchView::*handler)()) {
     if (ui::Element* const found = requireElement(button))
         found->on("onClick").add(this, [this, handler](ui::Event&) { (this->*handler)(); });
+}
+
+void LaunchView::clickHighlightedButton() const {
+    for (const char* name : {"confirmPBtn", "consumeBtn", "outBtn"})  // only one of them is visible
+        if (ui::Element* const button = mPanel ? mPanel->child(name) : nullptr; button && ui::Root::get().click(*button)) return;
 }
 
 void LaunchView::selectPage(const char* controller, int page) {

@@ -41,6 +41,7 @@ class LaunchView : public Component {
 
     ui::Element* requireElement(const char* name) const;
     void onClick(const char* button, void (LaunchView::*handler)());
+    void clickHighlightedButton() const;
     void selectPage(const char* controller, int page);
     static bool autoAccepts(const char* question);
     void openPage(const std::string& address);

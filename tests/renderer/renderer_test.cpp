@@ -94,7 +94,7 @@ TEST_F(RendererTest, DrawsBackdropThenSceneThenInterface) {
 
 /// If another window takes the focus while the mouse button is held, the release belongs to no touch. If that window receives
 /// the release, SDL drops the next press.
-TEST_F(RendererTest, MouseTouchesEndWithTheFocus) {
+TEST_F(RendererTest, TouchesEndWithTheFocus) {
     script.run(R"(log = '' button = UI.Button() button:SetSize(1280, 720) UI.Root:AddChild(button)
         button.onClick:Add(function() log = log .. 'click ' end)
         UI.Root.onTouchEnd:Add(function() log = log .. 'end ' end))", "test");
@@ -110,6 +110,32 @@ TEST_F(RendererTest, MouseTouchesEndWithTheFocus) {
     EXPECT_EQ(logAfter({button(SDL_MOUSEBUTTONDOWN), focus(SDL_WINDOWEVENT_FOCUS_LOST)}), "end end ");
     EXPECT_EQ(logAfter({}), "end end ") << "the system reports the button as released";
     EXPECT_EQ(logAfter({focus(SDL_WINDOWEVENT_FOCUS_GAINED), button(SDL_MOUSEBUTTONUP)}), "end end end click ");
+
+    const auto finger = [](uint32_t type) { return SDL_Event{.tfinger = {.type = type, .fingerId = 3, .x = 0.1f, .y = 0.1f}}; };
+    script.run("log = ''", "test");
+    EXPECT_EQ(logAfter({finger(SDL_FINGERDOWN), focus(SDL_WINDOWEVENT_FOCUS_LOST)}), "end ") << "a call takes the focus";
+    EXPECT_EQ(logAfter({focus(SDL_WINDOWEVENT_FOCUS_GAINED), finger(SDL_FINGERUP)}), "end ");
+}
+
+/// A held Enter would otherwise confirm each window that its first press opens.
+TEST_F(RendererTest, HeldKeysRepeatOnlyToEditTexts) {
+    script.run(R"(log = '' UI.Root.onKey:Add(function(event) log = log .. event.data .. ' ' end)
+        field = UI.Input() field.text = 'cloud' field.onSubmit:Add(function() log = log .. 'submit ' end))", "test");
+    const auto hold = [&](SDL_Keycode code) {
+        for (const uint8_t repeat : {0, 1, 1}) {
+            SDL_Event event{.key = {.type = SDL_KEYDOWN, .repeat = repeat, .keysym = {.sym = code}}};
+            SDL_PushEvent(&event);
+        }
+        window->readInput();
+        return toText(script.global("log"));
+    };
+    EXPECT_EQ(hold(SDLK_RETURN), "Enter ");
+    script.run("field:Focus() log = '' ", "test");
+    EXPECT_EQ(hold(SDLK_RETURN), "submit ");
+    hold(SDLK_END);
+    hold(SDLK_BACKSPACE);
+    script.run("log = field.text", "test");
+    EXPECT_EQ(toText(script.global("log")), "cl");
 }
 
 TEST_F(RendererTest, BlurAffectsOnlyItsElement) {

@@ -83,6 +83,37 @@ function Scenarios.signInFirstTime()
     if Lua.LuaUtil.KeptAccount() ~= "wanderer" then error("the account name was not saved") end
 end
 
+--- Shows the card of every skill and upgrade, four at a time.
+function Scenarios.allCards()
+    waitFor("sign-in", function() return find("enter") end)
+    local SkillInfo = require "battle.skill_info"
+    local rows = List.map(SkillConfig.GetInstance.mCfgDict, function(row) return row.icon > 0 and row or nil end)
+    for first = 1, #rows, 4 do
+        local cards = {}
+        for place = 0, 3 do
+            local row = rows[first + place]
+            if not row then break end
+            local card = UI.Package.Create("common", "Card")
+            UI.Root:AddChild(card)
+            card:Fill(SkillInfo.card(row))
+            card:SetPlace(34 + place * 310, 160)
+            cards[#cards + 1] = card
+        end
+        checkScreen("cards-" .. rows[first].id)
+        for _, card in ipairs(cards) do card:Dispose() end
+    end
+end
+
+--- Signs in as a new player and enters the first dungeon with Enter alone.
+function Scenarios.keysAlone()
+    for _, element in ipairs{"enter", "field1", "entryBar", "header"} do
+        waitFor(element, function() return find(element) end)
+        for _ = 1, 30 do coroutine.yield() end
+        input "Enter"
+    end
+    waitFor("the first hint", function() return find "hole" end)
+end
+
 --- Signs in as a new player with many items, and with all pages unlocked that open before the fourth dungeon.
 function Scenarios.signInWithItems()
     Scenarios.signInFirstTime()
@@ -551,6 +582,9 @@ function Scenarios.battle()
     end
     input "hold stick"
     if not walks() then error "the hint about the stick blocks the stick" end
+    local charges = hero.mDashSkill.mTimes
+    click "dash"
+    if hero.mDashSkill.mTimes == charges or not walks() then error "a second finger cannot dash while the first one walks" end
     hero:HandleHited(30, 90, 1, 1)
     waitFor("the hint on qi", function() return find("hole") end)
     for _ = 1, 20 do coroutine.yield() end
@@ -599,7 +633,7 @@ function Scenarios.battle()
     checkScreen "battle-wheel"
     press "go_on"
     waitFor("the battle", function() return find("pause") end)
-    local charges = hero.mDashSkill.mTimes
+    charges = hero.mDashSkill.mTimes
     input "Space"
     if hero.mDashSkill.mTimes == charges then error("the space bar does not start a dash") end
     input "Escape"

@@ -115,7 +115,7 @@ class ScenarioTest : public FullGameTest {
         std::filesystem::create_directories(screenshotFolder);
         startGame();
         checkScreen("launch");
-        click("confirmPBtn");
+        ui::Root::get().pressKey(ui::Key::Enter);  // agrees to the terms
     }
     void checkScreen(const std::string& name) {
         for (int i = 0; i < 15; ++i) networkFrame();  // until animations have ended
@@ -205,6 +205,10 @@ TEST_P(ScreensTest, BattleLayoutIsReadable) {
     runScenario("battle");
 }
 
+TEST_P(ScreensTest, EveryCardIsReadable) {
+    if (config.width == 1280) runScenario("allCards");  // cards have the same size on all screens
+}
+
 /// Runs the example page of the README for authors of scripts.
 TEST_F(ScenarioTest, ReadmeExampleRuns) {
     const std::string readme = *readFile("content/scripts/README.md"), mark = "```lua\n";
@@ -219,8 +223,11 @@ TEST_F(ScenarioTest, ReadmeExampleRuns) {
 INSTANTIATE_TEST_SUITE_P(, ScreensTest,
                          testing::Values(ScreenConfig{"en", 10, 1280, 720}, ScreenConfig{"cn", 40, 1280, 720},
                                          ScreenConfig{"tw", 41, 1280, 720}, ScreenConfig{"enLong", 10, 2400, 1080},
-                                         ScreenConfig{"cnSquare", 40, 1024, 768}),
+                                         ScreenConfig{"cnSquare", 40, 1024, 768},
+                                         ScreenConfig{"enTall", 10, 720, 1280}),
                          [](const auto& instance) { return instance.param.name; });
+
+TEST_F(ScenarioTest, KeysAloneStartARun) { runScenario("keysAlone"); }
 
 /// The server may send a hero whose id the tables do not have.
 TEST_F(ScenarioTest, LobbyWorksWithoutAHero) {

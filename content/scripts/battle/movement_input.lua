@@ -32,11 +32,12 @@ function MovementInput.attach(hud)
     end
     hud.onTouchBegin:Add(function(event)
         if PausingWindows.isShowing "Hint" then PausingWindows.close() end
-        if touch then return end
-        event:CaptureTouch()
-        touch = {id = event.touchId, x = event.x, y = event.y, atX = event.x, atY = event.y}
         local x, y = stickCenter(event)
-        touch.hasStick = x ~= nil or event.touchId ~= Mouse and event.x < UI.Root.width * 0.45
+        local hasStick = x ~= nil or event.touchId ~= Mouse and event.x < UI.Root.width * 0.45
+        -- A finger on the stick takes over from one that only missed a button.
+        if touch and (touch.hasStick or not hasStick) then return end
+        event:CaptureTouch()
+        touch = {id = event.touchId, x = event.x, y = event.y, atX = event.x, atY = event.y, hasStick = hasStick}
         if x then
             touch.x, touch.y = x, y
         elseif touch.hasStick then

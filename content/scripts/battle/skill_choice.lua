@@ -18,6 +18,7 @@ local function centeredRow(count, size, gap)
 end
 
 --- Returns key handlers for the list of cards: a digit takes a card, the arrows select one, and Enter takes the selected one.
+--- Escape keeps all skills where that is offered.
 local function cardKeys()
     local keys = {}
     local function take(index)
@@ -33,6 +34,7 @@ local function cardKeys()
     function keys.Left() move(-1) end
     function keys.Right() move(1) end
     function keys.Enter() take(view:GetChild("cards").selectedIndex) end
+    function keys.Escape() view:GetChild("keep"):Click() end
     return keys
 end
 

@@ -112,10 +112,14 @@ function Dialogs.form(question)
     return form
 end
 
---- Opens a form for a name that other players see: {text, onYes, onNo}. Forbidden words are refused.
+--- Opens a form for a name that other players see: {text, name, onYes, onNo}. `name` is a suggestion. Forbidden words are
+--- refused.
 function Dialogs.nameForm(question)
+    local MaxLength = 16
+    local name = question.name or ""
+    local suggestion = name:sub(1, (utf8.offset(name, MaxLength + 1) or 0) - 1)
     question.icon, question.title = "glyph://🍃", Text.get("nickname")
-    question.fields = {{prompt = Text.get("your_name"), maxLength = 16}}
+    question.fields = {{prompt = Text.get("your_name"), text = suggestion, maxLength = MaxLength}}
     local onYes = question.onYes
     question.onYes = function(form, name)
         if Dfa.DfaHelper.GetInstance:CheckBadWord(name) then return form.refuse(Text.get("name_forbidden")) end

@@ -87,6 +87,11 @@ function Dungeons:detail(row)
     }
 end
 
+function Dungeons:onKey(key)
+    Page.onKey(self, key)
+    if key == "Enter" then self.ui:GetChild("detail.buttons"):GetCell(0):Click() end
+end
+
 --- Returns when the next point of stamina is restored, and when all are.
 local function staminaText()
     local times = PlayerDataMgr.GetInstance.mPowerTime

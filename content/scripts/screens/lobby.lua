@@ -67,6 +67,10 @@ function Lobby:onOpen()
     self:every(10, function() self:scheduleRefresh() end)  -- crops, stamina and experience change without events
 end
 
+function Lobby:onKey(key)
+    if key == "Enter" then self.ui:GetChild("dungeons"):Click() end
+end
+
 local function badgeFields(pendingCount)
     if type(pendingCount) == "number" then return {badge = pendingCount > 0 and Text.number(pendingCount) or ""} end
     return {dot = pendingCount}

@@ -66,7 +66,7 @@ local function replyHandlers(form, text)
 end
 
 local function rename()
-    Dialogs.nameForm{onYes = function(form, name)
+    Dialogs.nameForm{name = PlayerDataMgr.GetInstance.mName, onYes = function(form, name)
         Server.request("CreateName", {name}, replyHandlers(form, Text.get("renamed", name)))
     end}
 end

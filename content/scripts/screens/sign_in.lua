@@ -90,7 +90,9 @@ local eventHandlers = {
         })
     end,
     RegeditFail = function() form.refuse(Text.get("not_registered")) end,
-    NickNameOpen = function() openForm("CreateName", Dialogs.nameForm, {text = Text.get("new_game", account)}) end,
+    NickNameOpen = function()  -- the suggestion lets players continue who have no keyboard
+        openForm("CreateName", Dialogs.nameForm, {text = Text.get("new_game", account), name = account})
+    end,
     NickNameFail = function() form.refuse(Text.get("name_taken")) end,
     RequestPlayerMsg = function()
         Lua.LuaUtil.KeepAccount(account)

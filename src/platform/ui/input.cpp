@@ -126,7 +126,10 @@ static ClassBinding<Input, Text> input("UI.Input", {
     {"maxLength", &Input::maxLength},
     {"isSecret", watched<&Input::isSecret, &Text::updateLayout>()},
     {"focused", property(&Input::focused)},
-    {"Focus", method([](Input& field) { Root::get().setFocus(&field); })},
+    {"Focus", method([](Input& field) {
+         Root::get().setFocus(&field);
+         field.press(Key::All);  // typing replaces a suggested or refused text
+     })},
     UI_EVENT(onChanged),
     UI_EVENT(onSubmit),
 });
