@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "assets/prefab_node.h"
+#include "battle/core/countdown.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/units/unit_mgr.h"
 #include "platform/class_binding.h"
@@ -65,7 +66,7 @@ void CameraController::lateUpdate() {
     if (mTime <= 0 && raise == mRaise) return;
     mRaise = raise;
     if (mTime > 0) mPrePos = mPrePos + (mNewPos - mPrePos) * mCurve.evaluate(dt * 5);
-    mTime -= dt;
+    countDown(mTime, dt);
     updateTransform();
 }
 
@@ -89,7 +90,7 @@ void CameraShake::update() {
     const Time& time = loop().time();
     const float amount = std::ranges::max_element(mRequestLst, {}, &ShakeRequest::mShakeAmount)->mShakeAmount;
     std::erase_if(mRequestLst, [&](ShakeRequest& request) {
-        if ((request.mShakeTime -= time.dt) <= 0) request.mShakeAmount -= time.dt * mShakeDecreaseSpeed;
+        if (countDown(request.mShakeTime, time.dt)) request.mShakeAmount -= time.dt * mShakeDecreaseSpeed;
         return request.mShakeAmount <= 0;
     });
     constexpr float MaxOffset = 0.004f;  // fraction of the image for a strength of 1

@@ -228,7 +228,7 @@ TEST_F(BattleTest, BladesDashAtTheHero) {
     LogicMonster& boss = battle.monster(3, {0, 0, -20});
     frames(1, 0.1f);
     boss.CreateSkill(0);
-    EXPECT_EQ(countPerFrame(22, bullets), "0011111000000111110000");  // wind-up, blade and dash, pause
+    EXPECT_EQ(countPerFrame(22, bullets), "0011111000001111100000");  // wind-up, blade and dash, pause
     EXPECT_NEAR(boss.Pos().z, -10, 0.1f);
     EXPECT_TRUE(boss.mSkillLst.empty());
 }

@@ -54,6 +54,24 @@ const std::vector<Case> cases{
 };
 }  // namespace
 
+/// A pool hits after each full second except the last, in which it ends.
+TEST_F(BattleTest, BulletsLastExactlyAsLongAsTheirRowsSay) {
+    LogicHero& hero = battle.hero();
+    const AttackStats monster{EUnitType::Monster, EAttackType::Common, 10};
+    int32_t id = 0;
+    for (const float seconds : {0.1f, 0.8f, 1.0f, 3.0f}) {
+        battle.row<BulletConfig>({{"id", ++id}, {"type", EBulletType::MonsterLongTimeRound}, {"damagemult", 1}, {"radius", 1},
+                                  {"time", seconds}, {"interval", 1}});
+        fire(monster, id, {.pos = hero.Pos()});
+        const auto length = static_cast<int>(std::lround(seconds * 60));
+        frames(length - 1, 1 / 60.0f);
+        EXPECT_EQ(bullets(), 1) << seconds;
+        frames(1, 1 / 60.0f);
+        EXPECT_EQ(bullets(), 0) << seconds;
+    }
+    EXPECT_EQ(damageTaken(hero), 20);
+}
+
 TEST_F(BattleTest, EveryBulletHitsItsArea) {
     LogicHero& hero = battle.hero();
     const std::array<LogicUnit*, 4> units{&battle.monster(2, {2, 0, 0}), &battle.monster(2, {5, 0, 0}),

@@ -96,7 +96,7 @@ TEST_F(BattleTest, EffectsLastAsLongAsTheirTemplateSays) {
             "children": [{"name": "look", "components": [{"class": "Effect", "fields": {"time": 0.3}}]}]})");
         return countPerFrame(6, [&] { return effect ? 1 : 0; });
     };
-    EXPECT_EQ(alive(""), "111000");
-    EXPECT_EQ(alive(R"("totalTime": 0.5)"), "111110");
+    EXPECT_EQ(alive(""), "110000");
+    EXPECT_EQ(alive(R"("totalTime": 0.5)"), "111100");
     EXPECT_EQ(alive(R"("loop": true)"), "111111");
 }

@@ -71,7 +71,7 @@ TEST_F(MapTest, TimedGoalsAreRewarded) {
     frames(12, 0.1f);
     EXPECT_EQ(event.GetTaskProgress(), "09 s, 1 of 2.0");
     ++units.mSpawner.mKillCount;
-    frames(10, 0.1f);
+    frames(18, 0.1f);  // the reward drops after 0.4 s; a hero who stands still searches for pickups every 1.1 s
     EXPECT_TRUE(units.mEventLst.empty());
     EXPECT_EQ(game.mMapEventLst[1], 1);
     EXPECT_EQ(hero.mData->HP(), 700);
@@ -236,7 +236,7 @@ TEST_F(MapTest, EventsStartByTimeOrKills) {
 
     event({{"id", 4}, {"type", EMapEventType::TaskEvent}, {"time", 30}, {"rewards", R"([{"id":8}])"},
            {"subevent", 3}});
-    frames(10, 0.1f);
+    frames(15, 0.1f);
     EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
 }

@@ -19,7 +19,7 @@ void BuffBase::onBegin() { mUnit->AddBuffEffect(mCfg->effectId); }
 void BuffBase::onEnd() { mUnit->RemoveBuffEffect(mCfg->effectId); }
 
 void BuffBase::ReFresh(const BuffCfgItem&) { mTime = mCfg->time; }
-UpdateResult BuffBase::countDown(float dt) { return continueIf(mCfg->loop || (mTime -= dt) > 0); }
+UpdateResult BuffBase::updateTime(float dt) { return continueIf(mCfg->loop || !countDown(mTime, dt)); }
 
 void TickingBuff::onBegin() {
     BuffBase::onBegin();
@@ -27,7 +27,7 @@ void TickingBuff::onBegin() {
 }
 
 UpdateResult TickingBuff::onUpdate(float dt) {
-    const UpdateResult result = countDown(dt);
+    const UpdateResult result = updateTime(dt);
     if (intervalElapsed(mPerTime, dt, mCfg->interval)) applyBuff();
     return result;
 }

@@ -19,7 +19,7 @@ struct BuffData : Object {
         if (!mCfg || cfg->propertyvalue >= mCfg->propertyvalue) assign(cfg, cfg->time);
     }
     /// Returns false when the buff has ended.
-    bool update(float deltaTime) { return mCfg->loop || (mTime -= deltaTime) > 0; }
+    bool update(float deltaTime) { return mCfg->loop || !countDown(mTime, deltaTime); }
 
    private:
     void assign(const std::shared_ptr<BuffCfgItem>& row, float time) {

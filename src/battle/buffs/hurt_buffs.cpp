@@ -83,7 +83,7 @@ struct BuffAccumuLateDamage : BuffBase {
         int32_t damage = toInt(mCfg->propertyvalue);
         mUnit->HandleHited(damage, mSkillId, EAttackType::Common, DamageNumber::Hit);
     }
-    UpdateResult onUpdate(float dt) override { return mAffected ? UpdateResult::Finished : countDown(dt); }
+    UpdateResult onUpdate(float dt) override { return mAffected ? UpdateResult::Finished : updateTime(dt); }
 };
 
 struct BuffAddHp : TickingBuff {
@@ -161,7 +161,7 @@ struct BuffAddExtraHp : BuffBase {
         addShield();
     }
     UpdateResult onUpdate(float dt) override {
-        const UpdateResult result = countDown(dt);
+        const UpdateResult result = updateTime(dt);
         if (mCritValue != 0 && mStandValue >= shieldRatio())
             mUnit->mData->SetMultCrit(mUnit->mData->mMultCrit - std::exchange(mCritValue, 0));
         return mUnit->mData->ExtraHP() > 0 ? result : UpdateResult::Finished;

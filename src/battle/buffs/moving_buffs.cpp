@@ -14,7 +14,7 @@ struct BuffDash : BuffBase {
         mSpeed = mCfg->speed;
     }
     UpdateResult onUpdate(float dt) override {
-        if (countDown(dt) == UpdateResult::Finished) return UpdateResult::Finished;
+        if (updateTime(dt) == UpdateResult::Finished) return UpdateResult::Finished;
         mUnit->DashMove(mSpeed, dt);
         return UpdateResult::Continue;
     }
@@ -24,7 +24,7 @@ struct BuffDash : BuffBase {
 struct BuffMove : BuffBase {
     Vec3 mOffset;
     UpdateResult onUpdate(float dt) override {
-        if (countDown(dt) == UpdateResult::Finished) return UpdateResult::Finished;
+        if (updateTime(dt) == UpdateResult::Finished) return UpdateResult::Finished;
         if (const Vec3 direction = normalise(mOffset); direction != Vec3()) mUnit->MoveOffset(direction, mCfg->speed * dt, true);
         return UpdateResult::Continue;
     }

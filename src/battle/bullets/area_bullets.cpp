@@ -155,7 +155,7 @@ struct Bullet_LongTimeRound : LastingArea {
     void SetScale(float scale) override { resize(mRadius * scale, scale); }
     UpdateResult onUpdate(float dt) override {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) pulse();
-        return continueIf((mTime -= dt) > 0 && !mApply);
+        return finishIf(countDown(mTime, dt) || mApply);
     }
     virtual void pulse() {
         if (hitArea() == 0) return;
@@ -180,7 +180,7 @@ struct Bullet_DelayLongTimeRect : Bullet_LongTimeRect {
     }
     UpdateResult onUpdate(float dt) override {
         if (delayElapsed(mDelay, dt)) return Bullet_LongTimeRound::onUpdate(dt);
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     int hitArea() override { return hitRectangle(mCenter, 10); }
 };

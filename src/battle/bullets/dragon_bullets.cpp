@@ -34,13 +34,12 @@ struct Bullet_XuanLongYa_MoveMajor : IBulletBase {
         playAudio(0, pos);
     }
     UpdateResult onUpdate(float dt) override {
-        mTime -= dt;
         if (delayElapsed(mDelay, dt)) {
             if (!mHideByTime) turnTo(normalise(heroPos() - pos));
             fly(dt, mCfg->speed);
             if (!mHideByTime && length(heroPos() - pos) < 1) return UpdateResult::Finished;
         }
-        return continueIf(mTime > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
@@ -61,9 +60,8 @@ void Bullet_XuanLongYa_Move::SetExtraData(bool hideTime, int32_t danmuCount, int
 }
 
 UpdateResult Bullet_XuanLongYa_Move::onUpdate(float dt) {
-    mTime -= dt;
-    if (!mApplyed && (mApplyTime -= dt) <= 0) bite();
-    if (mTime > 0) return UpdateResult::Continue;
+    if (!mApplyed && countDown(mApplyTime, dt)) bite();
+    if (!countDown(mTime, dt)) return UpdateResult::Continue;
     goBack();
     return UpdateResult::Finished;
 }
@@ -91,7 +89,7 @@ UpdateResult Bullet_XuanLongChi::onUpdate(float dt) {
         spawnEffect(mCfg->effectId, pos);
         hitCircle(mCfg->radius, 10, {Damage, HitEffect});
     }
-    return continueIf((mTime -= dt) > 0);
+    return finishIf(countDown(mTime, dt));
 }
 
 static TypeBinding<Bullet_XuanLongZhua, DelayedArea> xuanLongZhua(EBulletType::Bullet_XuanLongZhua, "Bullet_XuanLongZhua", {

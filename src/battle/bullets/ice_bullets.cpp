@@ -25,13 +25,12 @@ void Bullet_NingHuaBingXian::onBegin(const BulletArgs& args) {
     playAudio(0, pos);
 }
 UpdateResult Bullet_NingHuaBingXian::onUpdate(float dt) {
-    mTime -= dt;
     if (mTarget) {
         pos = mTarget->Pos();
         if (mEffect) mEffect->transform().setPosition(mTarget->GetEffectPoint(mPoint)->position());
     }
     if (delayElapsed(mDelay, dt) && mCount > 0 && intervalElapsed(mInterval, dt, mCfg->interval)) tick();
-    return continueIf(mTime > 0);
+    return finishIf(countDown(mTime, dt));
 }
 void Bullet_NingHuaBingXian::tick() {
     --mCount;

@@ -18,7 +18,7 @@ struct Bullet_MonsterLongTimeRound : LastingArea {
         mInterval = mCfg->interval;
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) <= 0) return UpdateResult::Finished;
+        if (countDown(mTime, dt)) return UpdateResult::Finished;
         if (intervalElapsed(mInterval, dt, mCfg->interval)) pulse();
         return UpdateResult::Continue;
     }
@@ -79,11 +79,11 @@ struct Bullet_WuQiTouZhi_Round : ThrownBullet {
             if (mArc.mTime <= 0 && mEffect) mEffect->SetTrigger("end");
         } else if (mStayTime >= 0) {
             if (intervalElapsed(mInterval, dt, mCfg->interval)) hitCircle(mCfg->radius, 10, {Damage, HitEffect});
-            if ((mStayTime -= dt) <= 0) turnBack();
+            if (countDown(mStayTime, dt)) turnBack();
         } else {
             pos = pos + mDirect * mCfg->speed * dt;
             if (mEffect) mEffect->transform().setLocalPosition(pos);
-            return continueIf((mTime -= dt) > 0);
+            return finishIf(countDown(mTime, dt));
         }
         return UpdateResult::Continue;
     }
@@ -135,7 +135,7 @@ struct Bullet_ShiSun_Time : Bullet_ShiSun {
     static constexpr BulletRules bulletRules{};
     UpdateResult onUpdate(float dt) override {
         if (delayJustElapsed(mDelay, dt)) hitArea();
-        return continueIf((mTime -= dt) > 0 && UnitMgr::GetInstance().mSpawner.mInBoss);
+        return finishIf(countDown(mTime, dt) || !UnitMgr::GetInstance().mSpawner.mInBoss);
     }
 };
 

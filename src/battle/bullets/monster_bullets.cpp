@@ -15,7 +15,7 @@ Vec3 RoamingPath::advance(Vec3 pos, float speed, float radius, float dt) {
         direction = turned(direction, degrees);
     }
     const Vec3 next = pos + direction * speed * dt;
-    if (turnDelay > 0 && (turnDelay -= dt) <= 0) direction = randomDirection();
+    if (turnDelay > 0 && countDown(turnDelay, dt)) direction = randomDirection();
     return next;
 }
 
@@ -26,7 +26,7 @@ void RoamingBullet::onBegin(const BulletArgs&) {
 UpdateResult RoamingBullet::onUpdate(float dt) {
     pos = mPath.advance(pos, mCfg->speed, mCfg->radius, dt);
     updateModelPos();
-    return continueIf((mTime -= dt) > 0 && !mApply);
+    return finishIf(countDown(mTime, dt) || mApply);
 }
 
 void Bullet_WuQiLuanWu::onBegin(const BulletArgs& args) {
@@ -70,7 +70,7 @@ void Bullet_JingLingGuiHuo::SetExtraData(LogicUnit& unit, int32_t count) {
     if (ring) arrange(*ring, visible, fullCircleStep(visible));
 }
 UpdateResult Bullet_JingLingGuiHuo::onUpdate(float dt) {
-    if ((mTime -= dt) <= 0 || !mUnit || mUnit->Die()) return UpdateResult::Finished;
+    if (countDown(mTime, dt) || !mUnit || mUnit->Die()) return UpdateResult::Finished;
     mAngleSpeed = mRadius > 0 ? mCfg->speed / mRadius / RadiansPerDegree : 0;  // the same speed in m/s at any distance
     pulsateRadius(dt, mCfg->speed2, mCfg->time2);
     pos = mUnit->Pos();
@@ -88,7 +88,7 @@ void Bullet_BaoZhaDan::onBegin(const BulletArgs& args) {
 UpdateResult Bullet_BaoZhaDan::onUpdate(float dt) {
     if (mApply) return UpdateResult::Finished;
     fly(dt, mCfg->speed);
-    if ((mTime -= dt) > 0) return UpdateResult::Continue;
+    if (!countDown(mTime, dt)) return UpdateResult::Continue;
     fire(mCfg->triggerbullet, {.pos = mTargetPos});
     return UpdateResult::Finished;
 }
@@ -136,7 +136,7 @@ UpdateResult Bullet_CrossLight::onUpdate(float dt) {
     turn(mCfg->anglespeed * dt);
     if (mAuto) moveTo(mPath.advance(pos, mCfg->speed, mCfg->radius, dt));
     if (intervalElapsed(mInterval, dt, mCfg->interval)) hitRectangle(pos, 10, {Damage, HitEffect});
-    return continueIf((mTime -= dt) > 0);
+    return finishIf(countDown(mTime, dt));
 }
 
 namespace {
@@ -149,7 +149,7 @@ struct Bullet_GuangShuPaoTai : Bullet_LightDanMu {
     UpdateResult onUpdate(float dt) override {
         Bullet_LightDanMu::onUpdate(dt);
         turn(mCfg->anglespeed * dt);
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
 };
 
@@ -174,7 +174,6 @@ struct Bullet_HenChongZhiZhuang : IBulletBase {
         if (EffectItem* telegraph = spawnEffect(mCfg->effectId, pos, mDirect)) telegraph->SetTime(mDelay);
     }
     UpdateResult onUpdate(float dt) override {
-        mTime -= dt;
         if (mDelay >= 0) {
             if (delayJustElapsed(mDelay, dt)) {
                 show();
@@ -186,7 +185,7 @@ struct Bullet_HenChongZhiZhuang : IBulletBase {
             if (intervalElapsed(mInterval, dt, mCfg->interval))
                 for (const Vec3 direction : {side, side * -1}) fire(mCfg->triggerbullet, {.pos = pos, .dir = direction});
         }
-        return continueIf(mTime > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
 };
@@ -218,12 +217,12 @@ struct Bullet_WuQiTouZhi_Rect : IBulletBase {
     }
     UpdateResult onUpdate(float dt) override {
         if (mPerTime <= 0 && mStayTime > 0) {
-            if ((mStayTime -= dt) <= 0) turnTo(mDirect);
+            if (countDown(mStayTime, dt)) turnTo(mDirect);
         } else {
             fly(dt, mCfg->speed);
-            if (mPerTime > 0 && (mPerTime -= dt) <= 0) land();
+            if (mPerTime > 0 && countDown(mPerTime, dt)) land();
         }
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void land() {
         turnTo(mDirect * -1);

@@ -15,7 +15,7 @@ void BulletMoveLine::onBegin(const BulletArgs& args) {
 UpdateResult BulletMoveLine::onUpdate(float dt) {
     if (mApply) return UpdateResult::Finished;
     fly(dt, mCfg->speed);
-    return continueIf((mTime -= dt) > 0);
+    return finishIf(countDown(mTime, dt));
 }
 void BulletMoveLine::ApplyBullet(LogicUnit& target) {
     if (mApply) return;
@@ -44,7 +44,7 @@ void Bullet_Anim_Collider::onBegin(const BulletArgs& args) {
 }
 UpdateResult Bullet_Anim_Collider::onUpdate(float dt) {
     fly(dt, mCfg->speed);
-    if ((mTime -= dt) > 0) return UpdateResult::Continue;
+    if (!countDown(mTime, dt)) return UpdateResult::Continue;
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
     return UpdateResult::Finished;
 }
@@ -65,11 +65,11 @@ void RisingBullet::rise() {
 UpdateResult RisingBullet::onUpdate(float dt) {
     if (mApply) return UpdateResult::Finished;
     mRises ? climb(dt) : dive(dt);
-    return continueIf((mTime -= dt) > 0);
+    return finishIf(countDown(mTime, dt));
 }
 void RisingBullet::climb(float dt) {
     mBesierTime += dt;
-    if (mBesierTime >= mCfg->delay) {
+    if (mBesierTime >= mCfg->delay - Time::Tolerance) {
         mRises = false;
         mDirect = normalise(mTargetPos - pos);
         return;
@@ -89,7 +89,7 @@ void ProjectileArc::aim(Vec3 from, Vec3 to, float speed) {
 }
 bool ProjectileArc::fly(Vec3& pos, EffectItem* effect, float dt) {
     if (mTime <= 0) return false;
-    mTime -= dt;
+    countDown(mTime, dt);
     pos = pos + mVelocity * dt;
     if (effect) {
         effect->transform().setLocalPosition(pos);
@@ -147,7 +147,7 @@ struct Bullet_ParaCure : ThrownBullet {
     }
     UpdateResult onUpdate(float dt) override {
         if (mArc.fly(pos, mEffect.get(), dt) && mEffect) mEffect->SetTrigger("end");
-        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        if (!countDown(mTime, dt)) return UpdateResult::Continue;
         pos = mTargetPos;
         hitCircle(mCfg->radius, 100, {Damage, HitEffect});
         return UpdateResult::Finished;
@@ -178,11 +178,11 @@ struct Bullet_LockTargetDelay : IBulletBase {
         mEffect = spawnEffect(mCfg->effectId, pos, static_cast<float>(Utils::Random(0, 360)));  // any angle, so radians will do
     }
     UpdateResult onUpdate(float dt) override {
-        mTime -= dt;
         if (!mTarget || mTarget->Die()) return UpdateResult::Finished;
-        if (mTime <= 0) hit(*mTarget, {Damage, HitEffect});
         if (mEffect) mEffect->transform().setPosition(mTarget->Pos());
-        return continueIf(mTime > 0);
+        if (!countDown(mTime, dt)) return UpdateResult::Continue;
+        hit(*mTarget, {Damage, HitEffect});
+        return UpdateResult::Finished;
     }
 };
 

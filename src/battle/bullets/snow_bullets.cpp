@@ -20,7 +20,7 @@ struct Bullet_MajorBuff : LastingArea {
     UpdateResult onUpdate(float dt) override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
         if (hero && length(hero->Pos() - pos) <= mRadius) hero->AddBuff(mBuffId);
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
 };
 
@@ -38,7 +38,7 @@ struct Bullet_XueRen : IBulletBase {
         mEffect = spawnEffect(mCfg->effectId, pos, mDirect);
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) <= 0) return UpdateResult::Finished;
+        if (countDown(mTime, dt)) return UpdateResult::Finished;
         if (!delayElapsed(mDelay, dt)) return UpdateResult::Continue;
         mDirect = normalise(MapMgr::GetInstance().mCenterPos - pos);
         if (mEffect) mEffect->transform().setRotation(Quat::lookRotation(slerp(mEffect->transform().forward(), mDirect, 0.7f)));
@@ -66,10 +66,9 @@ void Bullet_JiSuXueTuan_ZhuanShu::onBegin(const BulletArgs& args) {
 }
 
 UpdateResult Bullet_RoundMove::onUpdate(float dt) {
-    mTime -= dt;
     if (mRoundTime > 0) {
         roll(dt);
-        if ((mRoundTime -= dt) <= 0) mDirect = normalise(mDirect);
+        if (countDown(mRoundTime, dt)) mDirect = normalise(mDirect);
     } else if (mMoveLv > 1) {
         mRadius += mCfg->radius2 * dt;
         roll(dt);
@@ -79,7 +78,7 @@ UpdateResult Bullet_RoundMove::onUpdate(float dt) {
     if (mIceCount > 0 && intervalElapsed(mInterval, dt, mCfg->interval))
         if (const auto ice = findRow<BulletConfig>(mCfg->triggerbullet)) fireRing(ice->id, mIceCount, ice->radius);
     if (mBuffBulletId > 0 && intervalElapsed(mBuffInterval, dt, mCfg->time2)) fire<Bullet_MajorBuff>(mBuffBulletId, {.pos = pos});
-    return continueIf(mTime > 0);
+    return finishIf(countDown(mTime, dt));
 }
 /// The speed is the same on any radius.
 void Bullet_RoundMove::roll(float dt) {

@@ -38,7 +38,7 @@ void RingBullet::SetRadius(float radius) {
     if (auto* ring = show<BulletChildrenRender>()) ring->SetRadius(mRadius);
 }
 void RingBullet::pulsateRadius(float dt, float speed, float pause) {
-    if (mStayTime > 0) return void(mStayTime -= dt);
+    if (mStayTime > 0) return void(countDown(mStayTime, dt));
     SetRadius(std::clamp(mRadius + mGrowthSign * speed * dt, mMinRadius, std::max(mMinRadius, mMaxRadius)));
     if (mGrowthSign > 0 ? mRadius < mMaxRadius : mRadius > mMinRadius) return;
     mGrowthSign = -mGrowthSign;

@@ -37,7 +37,7 @@ struct Bullet_ZhouTianJianJue : IBulletBase {
         show();
         playAudio(0, pos);
     }
-    UpdateResult onUpdate(float dt) override { return continueIf((mTime -= dt) > 0); }
+    UpdateResult onUpdate(float dt) override { return finishIf(countDown(mTime, dt)); }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
 };
 struct BulletJuJian : Bullet_ZhouTianJianJue {
@@ -74,7 +74,7 @@ struct Bullet_ZhongJian : IBulletBase {
         playAudio(0, pos);
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        if (!countDown(mTime, dt)) return UpdateResult::Continue;
         hitCircle(mCfg->radius, 100, {Damage, HitEffect, HitBuff});
         return UpdateResult::Finished;
     }

@@ -88,14 +88,16 @@ struct TwoPhaseSword : IBulletBase {
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
 };
 
-/// Stops after its flight, bursts after 0.3 s and ends after 0.5 s.
+/// Stops after its flight, bursts 0.3 s later and ends after another 0.2 s.
 struct Bullet_LingYun_XuanTing : TwoPhaseSword {
+    float mBurstTime = 0.3f, mEndTime = 0.5f;  ///< seconds after the flight
     UpdateResult onUpdate(float dt) override {
-        const float before = std::exchange(mTime, mTime - dt);  // below 0 it stands still
-        if (mTime > 0) fly(dt, mCfg->speed);
-        if (before > 0 && mTime <= 0) changeModel();
-        if (before > -0.3f && mTime <= -0.3f) burst();
-        return continueIf(mTime > -0.5f);
+        if (mTime > 0) {
+            countDown(mTime, dt) ? changeModel() : fly(dt, mCfg->speed);
+            return UpdateResult::Continue;
+        }
+        if (delayJustElapsed(mBurstTime, dt)) burst();
+        return finishIf(countDown(mEndTime, dt));
     }
     void burst() const {
         playAudio(0, pos);
@@ -115,8 +117,8 @@ struct Bullet_LingYun_JianFan : TwoPhaseSword {
         mChangedTime = mTime;
     }
     UpdateResult onUpdate(float dt) override {
-        mTime -= dt;
-        mChangedTime -= dt;
+        countDown(mTime, dt);
+        countDown(mChangedTime, dt);
         if (mState == FlyingOut)
             mTime > 0 ? fly(dt, mCfg->speed) : rest();
         else if (mState == Resting && mTime <= 0)

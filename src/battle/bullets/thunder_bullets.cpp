@@ -17,8 +17,8 @@ void ThunderBall::SetExtraData(bool boom, int32_t extraattack, float time, float
     if (mRender) mRender->transform().setLocalScale({scale, scale, scale});
 }
 UpdateResult ThunderBall::onUpdate(float dt) {
-    mTime -= dt;
-    if (move(dt) == UpdateResult::Continue && mTime > 0) return UpdateResult::Continue;
+    const bool isOver = countDown(mTime, dt);
+    if (move(dt) == UpdateResult::Continue && !isOver) return UpdateResult::Continue;
     if (IBulletBase* blast = mBoom ? fire(mCfg->triggerbullet, {.pos = pos}, mBoomAttack) : nullptr) blast->SetScale(mScaleMult);
     return UpdateResult::Finished;
 }
@@ -41,7 +41,7 @@ void Bullet_FeiHuoLeiLan::headForNextPoint() {
 }
 UpdateResult Bullet_FeiHuoLeiLan::move(float dt) {
     fly(dt, mCfg->speed);
-    if ((mPerTime -= dt) <= 0) ++mIndex, headForNextPoint();
+    if (countDown(mPerTime, dt)) ++mIndex, headForNextPoint();
     return finishIf(hasArrived());
 }
 
@@ -89,10 +89,10 @@ void Bullet_DangMoLeiHuan::SetAnimSpeedAndScale(float animSpeed, float scale, bo
 }
 UpdateResult Bullet_DangMoLeiHuan::onUpdate(float dt) {
     auto* const ring = dynamic_cast<BulletRender*>(mRender.get());
-    if (mInterval > 0 && (mInterval -= dt) <= 0 && ring) ring->ClearColliders();
+    if (mInterval > 0 && countDown(mInterval, dt) && ring) ring->ClearColliders();
     if (mBindMajor) pos = MapMgr::GetInstance().mCenterPos;
     updateModelPos();
-    return continueIf((mTime -= dt) > 0);
+    return finishIf(countDown(mTime, dt));
 }
 
 // ------------------------------------------------------------------ thrown at a position
@@ -110,7 +110,7 @@ void Bullet_ZhuXingLeiFa::SetExtraData(int32_t times, float scale) {
     if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
 }
 UpdateResult Bullet_ZhuXingLeiFa::onUpdate(float dt) {
-    if ((mTime -= dt) < 0) {
+    if (countDown(mTime, dt)) {
         if (intervalElapsed(mBoomInterval, dt, mCfg->delay)) explode();
         return continueIf(mBoomTimes > 0);
     }
@@ -153,7 +153,7 @@ struct Bullet_YunJiLeiLan : IBulletBase {
         fly(dt, mCfg->speed);
         if (mEffect) mEffect->transform().setLocalPosition(pos);
         if (intervalElapsed(mInterval, dt, mCfg->interval)) hitArea();
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void hitArea() {
         EffectItem* const bolt = spawnEffect(mCfg->effectId, pos + Up * 0.5f);
@@ -172,7 +172,7 @@ struct Bullet_TianShanLeiLan : AnimSpeedBullet {
     }
     UpdateResult onUpdate(float dt) override {
         fly(dt, mCfg->speed);
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };

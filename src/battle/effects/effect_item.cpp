@@ -1,5 +1,6 @@
 #include "battle/effects/effect_item.h"
 
+#include "battle/core/countdown.h"
 #include "battle/units/logic_unit.h"
 #include "foundation/log.h"
 #include "foundation/utils.h"
@@ -42,8 +43,7 @@ void EffectItem::RePlay() {
 
 void EffectItem::update() {
     if (loop || mPause || time < 0) return;
-    time -= Loop::get().time().dt;
-    if (time <= 0) Release();
+    if (countDown(time, Loop::get().time().dt)) Release();
 }
 
 void EffectAnimatorItem::Release() {

@@ -1,4 +1,5 @@
 // Components that only change how an object looks. Templates add them to their objects; the code does not use them.
+#include "battle/core/countdown.h"
 #include "battle/effects/effect_item.h"
 #include "platform/class_binding.h"
 #include "platform/loop.h"
@@ -45,7 +46,7 @@ struct ObjectHideScript : Component {
     float mHideTime = 0, mTime = 0;
     void onEnable() override { mTime = mHideTime; }
     void update() override {
-        if ((mTime -= loop().time().dt) <= 0) object().setActive(false);
+        if (countDown(mTime, loop().time().dt)) object().setActive(false);
     }
 };
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "battle/core/countdown.h"
 #include "foundation/singleton.h"
 #include "platform/ui/ui.h"
 #include "platform/math.h"
@@ -23,7 +24,7 @@ struct Hurt : Object, std::enable_shared_from_this<Hurt> {
     Ref<ui::Group> mUI;  ///< null if the UI package is missing
     float mTime = 0.6f;
     void Show(int32_t hurtNum, float x, float y);
-    bool onUpdate(float dt) { return (mTime -= dt) <= 0; }  ///< returns true when the time is over
+    bool onUpdate(float dt) { return countDown(mTime, dt); }  ///< returns true when the time is over
     void Release();
 
    private:

@@ -46,7 +46,7 @@ void MapMgr::onUpdate(float dt) {
     mItems.update(dt);
     if (!mCheckNear)
         mCheckNear = intervalElapsed(mStayTime, dt, 0.8f);
-    else if ((mCheckNearTime -= dt) <= 0)
+    else if (countDown(mCheckNearTime, dt))
         CheckMajorNearItems();
 }
 void MapMgr::UpdateMajorPos(Vec3 pos) {

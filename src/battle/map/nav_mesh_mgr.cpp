@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "battle/core/countdown.h"
 #include "foundation/log.h"
 #include "foundation/script_routine.h"
 #include "platform/class_binding.h"
@@ -94,7 +95,7 @@ void NavMeshMgr::UpdateNavMesh(bool asyncUpdate) {
 /// Allows a build about twice the time that it needs, so that frames rarely wait for it: 1.1 s for 250 x 250 m.
 void NavMeshMgr::update() {
     constexpr float MinSeconds = 0.1f, SquareMetresPerSecond = 60000;
-    if (mOperation.valid() && (mTimeToResult -= loop().time().dt) <= 0)
+    if (mOperation.valid() && countDown(mTimeToResult, loop().time().dt))
         if (NavMeshPtr result = mOperation.get(); !std::exchange(mDiscardResult, false)) mNavMesh = std::move(result);
     if (!mPendingBuild || mOperation.valid()) return;
     mOperation = std::async(std::launch::async, std::exchange(mPendingBuild, nullptr));

@@ -17,9 +17,9 @@ struct MapBuffProp : MapProp {
     }
     UpdateResult onUpdate(float dt) override {
         if (mTime <= 0 || !mCanSelect) return UpdateResult::Continue;
-        if (mStayTime > 0 && (mStayTime -= dt) <= 0 && mRender)
+        if (mStayTime > 0 && countDown(mStayTime, dt) && mRender)
             if (Animator* animator = mRender->object().getInChildren<Animator>()) animator->set(parameterId("bling"), 1);
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void onPickedUp(LogicHero& hero) override {
         hero.AddBuff(mCfg->buffId);
@@ -42,7 +42,7 @@ struct MapItemProp : ShiningProp {
     void onBegin() override { mCanSelect = false; }
     void addToMap() override {}
     UpdateResult onUpdate(float dt) override {
-        if (mTime <= 0 || (mTime -= dt) > 0) return UpdateResult::Continue;
+        if (mTime <= 0 || !countDown(mTime, dt)) return UpdateResult::Continue;
         mRender ? flyTo(MapMgr::GetInstance().mCenterPos) : pickUpNow();
         return UpdateResult::Continue;
     }

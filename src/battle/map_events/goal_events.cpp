@@ -23,12 +23,12 @@ class GoalEvent : public MapEvent {
         mInitKillCount = UnitMgr::GetInstance().mSpawner.mKillCount;
     }
     UpdateResult updateEvent(float dt, int32_t kills) override {
-        const UpdateResult result = countDown(dt);
+        const UpdateResult result = updateTime(dt);
         const bool hasGoal = sizeOf(mCfg->targets) > 0;  // without a target in its row the event cannot be won
         return updateProgress(dt, kills) >= mTarget && hasGoal ? win() : result;
     }
-    UpdateResult countDown(float dt) {
-        if ((mTime -= dt) <= 0) return UpdateResult::Finished;
+    UpdateResult updateTime(float dt) {
+        if (countDown(mTime, dt)) return UpdateResult::Finished;
         if (mTime + 1 <= static_cast<float>(mShowTime)) {
             mShowTime = ceilSeconds(mTime);
             raiseProgressEvent();
@@ -158,9 +158,9 @@ class MapLvQuanEvent : public CircleEvent {
         mRewardId = rewardAt(Utils::Random(0, std::max(sizeOf(mCfg->rewards) - 1, 0)));
     }
     UpdateResult updateEvent(float dt, int32_t) override {
-        if (countDown(dt) == UpdateResult::Finished) return UpdateResult::Finished;
+        if (updateTime(dt) == UpdateResult::Finished) return UpdateResult::Finished;
         if (mDelay > 0) {
-            mDelay -= dt;
+            countDown(mDelay, dt);
             return UpdateResult::Continue;
         }
         const auto isAlive = [](const LogicUnit& unit) { return !unit.Die(); };

@@ -123,8 +123,7 @@ void MapEventData::initData(int32_t id, float time, int32_t killNum) {
     mApplyed = false;
 }
 bool MapEventData::onUpdate(float dt, int32_t kills) {
-    mTime -= dt;
-    return (mApplyBeTime && mTime <= 0) || (mKillNum >= 0 && kills >= mKillNum);
+    return (countDown(mTime, dt) && mApplyBeTime) || (mKillNum >= 0 && kills >= mKillNum);
 }
 MapEvent* MapEventData::ApplyEvent() {
     mApplyed = true;

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "battle/core/battle_object.h"
+#include "battle/core/countdown.h"
 #include "battle/core/types.h"
 
 struct MapCfgItem;
@@ -23,7 +24,7 @@ class MapEvent : public BattleObject {
     void initData(const std::shared_ptr<MapEventCfgItem>& row);
     UpdateResult onUpdate(float dt, int32_t kills);  ///< updates the event, and ends it if it has finished
     /// Updates the event itself. `kills` is the number of kills in the whole run.
-    virtual UpdateResult updateEvent(float dt, int32_t) { return continueIf((mTime -= dt) > 0); }
+    virtual UpdateResult updateEvent(float dt, int32_t) { return finishIf(countDown(mTime, dt)); }
     virtual void HandleEventOver();
     virtual std::string GetTaskProgress() const;
     void HandleEventExtReward();  ///< drops a random item of the row's second reward list at the event

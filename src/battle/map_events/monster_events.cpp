@@ -30,7 +30,7 @@ struct MapMonsterEvent : MapEvent {
 struct MapTimeMonsterEvent : MapMonsterEvent {
     UpdateResult updateEvent(float dt, int32_t) override {
         if (!mWasSpawned) return UpdateResult::Finished;
-        return (mTime -= dt) > 0 ? UpdateResult::Continue : win();
+        return countDown(mTime, dt) ? win() : UpdateResult::Continue;
     }
     void HandleEventSuccess() override {
         if (isMonsterAlive()) removeMonster();
@@ -42,8 +42,8 @@ struct MapTimeMonsterEvent : MapMonsterEvent {
 struct MapDiaoLuoMonsterEvent : MapMonsterEvent {
     UpdateResult updateEvent(float dt, int32_t) override {
         if (!mWasSpawned) return UpdateResult::Finished;
-        mTime -= dt;
-        return isMonsterAlive() ? continueIf(mTime > 0) : win();
+        const UpdateResult result = finishIf(countDown(mTime, dt));
+        return isMonsterAlive() ? result : win();
     }
     void HandleEventSuccess() override {
         removeMonster();
@@ -64,7 +64,7 @@ struct MapTuTengEvent : MapMonsterEvent {
         mMonster->CreateSkill(0);
     }
     UpdateResult updateEvent(float dt, int32_t) override {
-        if ((mTime -= dt) <= 0) {
+        if (countDown(mTime, dt)) {
             removeMonster();
             return UpdateResult::Finished;
         }
@@ -117,7 +117,7 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
             mirror.angle += mAngleSpeed * RadiansPerDegree * dt;
             mirror.monster->Rotation(directionFromAngle(mirror.angle));
         }
-        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        if (!countDown(mTime, dt)) return UpdateResult::Continue;
         for (const Mirror& mirror : std::exchange(mMonsterLst, {}))
             if (mirror.monster) UnitMgr::GetInstance().RemoveEventMonster(*mirror.monster);
         return UpdateResult::Finished;

@@ -25,7 +25,7 @@ void MapTaskProp::Show(bool) {
     if (!mEffect) mEffect = spawnEffect(mCfg->effectId, center);
     mWasShown = static_cast<bool>(mEffect);
 }
-UpdateResult MapTaskProp::onUpdate(float dt) { return continueIf(!mCanSelect || (mTime -= dt) > 0); }
+UpdateResult MapTaskProp::onUpdate(float dt) { return continueIf(!mCanSelect || !countDown(mTime, dt)); }
 void MapTaskProp::RemovePropItem(Vec3) {
     mCanSelect = false;
     if (!mWasShown) return Release();

@@ -1,6 +1,7 @@
 #include "battle/models/unit_render.h"
 
 #include "battle/buffs/types.h"
+#include "battle/core/countdown.h"
 #include "battle/models/fsm.h"
 #include "battle/units/logic_unit.h"
 #include "platform/class_binding.h"
@@ -37,7 +38,7 @@ void MonsterRender::HandleHit() {
     mMeshRender->tone = {1, 1, 1, 0.75f};
 }
 void MonsterRender::update() {
-    if (!mInHit || (mTime -= Loop::get().time().dt) > 0) return;
+    if (!mInHit || !countDown(mTime, Loop::get().time().dt)) return;
     mInHit = false;
     if (mMeshRender) mMeshRender->tone = mTint;
 }

@@ -14,7 +14,7 @@ struct TurningBeam : MonsterCast {
     OwningPooledRef<EffectItem> mEffect{*this};
 
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) <= 0) return UpdateResult::Finished;
+        if (countDown(mTime, dt)) return UpdateResult::Finished;
         if (mDelay >= 0) {
             if (!windUpJustEnded(dt)) return UpdateResult::Continue;
             mEffect = showEffectOnCaster(0);
@@ -43,7 +43,7 @@ struct SkillSheXian : TurningBeam {
     void updateDirection(float dt) override { turnToHero(mCfg->angle, dt); }  // in radians per second, unlike other beams
     void updateBeam(float dt) override {
         sweep();
-        if ((mInterval -= dt) <= Time::Tolerance) hitHero();
+        if (countDown(mInterval, dt)) hitHero();
     }
     void sweep() {
         const Vec3 from = mEffect ? mEffect->transform().position() : mUnit->GetEffectPoint(1)->position();
@@ -115,7 +115,7 @@ struct Skill_CrossLight : MonsterCast {
                 beam->SetUnit(*mUnit);
                 mBulletLst.push_back(beam);
             });
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void moveBeams(float dt) {
         mPos = mPath.advance(mPos, mCfg->moveSpeed, mCfg->radius, dt);
@@ -139,7 +139,7 @@ struct Skill_LightDanMu : MonsterCast {
     }
     UpdateResult onUpdate(float dt) override {
         if (delayElapsed(mDelay, dt)) std::exchange(mApplyed, true) ? turn(dt) : fireBeams();
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     /// Calls `callable` with the bullet's index, the position and the direction of each beam.
     template <class Callable>

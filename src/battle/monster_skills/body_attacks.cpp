@@ -21,7 +21,7 @@ struct SkillNormal : MonsterCast {
         effect && effect->mountType ? showEffectOnCaster(0) : showEffectAtFeet(0);
     }
     UpdateResult onUpdate(float dt) override {
-        if (!mAffected && delayElapsed(mDelay, dt) && (mTime += dt) >= mCfg->interval) {
+        if (!mAffected && delayElapsed(mDelay, dt) && (mTime += dt) >= mCfg->interval - Time::Tolerance) {
             mTime = 0;
             Affect(0);
         }
@@ -62,7 +62,7 @@ struct SkillZiBao : MonsterCast {
     UpdateResult onUpdate(float dt) override {
         const Vec3 offset = heroPos() - mUnit->Pos();
         const bool isNear = offset.x * offset.x + offset.z * offset.z <= mCfg->triggerDis * mCfg->triggerDis;
-        if ((mTime -= dt) > 0 && !isNear) return UpdateResult::Continue;
+        if (!countDown(mTime, dt) && !isNear) return UpdateResult::Continue;
         showEffectAtFeet(0);
         mUnit->SetTrigger(EAnimParametor::Attack);
         fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
@@ -83,7 +83,7 @@ struct Skill_BodyAttack : MonsterCast {
         mEffect = showEffectOnCaster(0);
         mUnit->mInMove = true;
     }
-    UpdateResult onUpdate(float dt) override { return continueIf((mTime -= dt) > 0); }
+    UpdateResult onUpdate(float dt) override { return finishIf(countDown(mTime, dt)); }
     void onEnd() override {
         if (mBullet) mBullet->SetBulletApplyed();
     }
@@ -116,7 +116,7 @@ struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
     }
     UpdateResult onUpdate(float dt) override {
         if (mRotationTime > 0) {
-            mRotationTime -= dt;
+            countDown(mRotationTime, dt);
         } else if (mDelay >= 0) {
             if (windUpJustEnded(dt)) attack();
         } else {
@@ -124,7 +124,7 @@ struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
             mUnit->Rotation(mDirect);
             if (intervalElapsed(mInterval, dt, mCfg->interval)) attack();
         }
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void attack() override {
         Skill_GuiQiPenTu::attack();

@@ -20,14 +20,13 @@ struct SkillDaoGuangLianShan : MonsterCast {
     }
     UpdateResult onUpdate(float dt) override {
         if (mInterval >= 0) {
-            if ((mInterval -= dt) < 0) aimDash();
+            if (delayJustElapsed(mInterval, dt)) aimDash();
         } else {
-            mTime -= dt;
             if (mDelay < 0)
                 mUnit->DashMove(mCfg->moveSpeed, dt);
             else if (windUpJustEnded(dt))
                 startDash();
-            if (mTime <= 0) endDash();
+            if (countDown(mTime, dt)) endDash();
         }
         return continueIf(mTimes > 0);
     }
@@ -67,7 +66,7 @@ struct Skill_ChongZhuang : MonsterCast {
             mUnit->DashMove(mCfg->moveSpeed, dt);
         else if (windUpJustEnded(dt))
             startCharge();
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
     virtual void startCharge() {
         mBullet = fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
@@ -104,7 +103,7 @@ struct Skill_DaFengChe : MonsterCast {
             mUnit->MoveDest(UnitMgr::GetInstance().mMajor->Pos());
             if (intervalElapsed(mInterval, dt, mCfg->interval)) attack();
         }
-        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        if (!countDown(mTime, dt)) return UpdateResult::Continue;
         attack();
         return UpdateResult::Finished;
     }

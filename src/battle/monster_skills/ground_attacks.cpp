@@ -20,7 +20,7 @@ struct SkillDiCi : MonsterCast {
         showTelegraph(mTime);
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        if (!countDown(mTime, dt)) return UpdateResult::Continue;
         attack();
         return UpdateResult::Finished;
     }
@@ -53,7 +53,7 @@ struct Skill_DiCi_Strength : SkillDiCi {
             const auto bullet = findRow<BulletConfig>(bulletId(0));
             if (EffectItem* burst = attack(); burst && bullet) burst->SetTime(bullet->time);
         }
-        return continueIf((mTime -= dt) > 0);
+        return finishIf(countDown(mTime, dt));
     }
 };
 
@@ -204,9 +204,8 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
         playAudio();
     }
     UpdateResult onUpdate(float dt) override {
-        mTime -= dt;
         if (intervalElapsed(mInterval, dt, mCfg->interval)) run();
-        return continueIf(mTime > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void run() {
         playAudio();

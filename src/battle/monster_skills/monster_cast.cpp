@@ -29,7 +29,7 @@ Vec3 MonsterCast::randomOffset(float minPart) const {
 
 UpdateResult TimedAttack::onUpdate(float dt) {
     if (windUpJustEnded(dt)) attack();
-    return continueIf((mTime -= dt) > 0);
+    return finishIf(countDown(mTime, dt));
 }
 UpdateResult SingleAttack::onUpdate(float dt) {
     if (!windUpJustEnded(dt)) return UpdateResult::Continue;

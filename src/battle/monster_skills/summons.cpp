@@ -50,9 +50,8 @@ struct Skill_YaoHuaZhanFang : MonsterCast {
 struct Skill_SummonMonster : MonsterCast {
     void onBegin() override { playAudio(); }
     UpdateResult onUpdate(float dt) override {
-        mTime -= dt;
         if (intervalElapsed(mInterval, dt, mCfg->interval)) summon();
-        return continueIf(mTime > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void summon() {
         showEffectOnCaster(0);

@@ -86,13 +86,12 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
         });
     }
     UpdateResult onUpdate(float dt) override {
-        mTime -= dt;
         if (intervalElapsed(mInterval, dt, mCfg->interval)) {
             playAudio();
             mStartAngle += mCfg->angle;  // in radians, unlike that of other casts
             for (const Vec3 pos : mPosLst) fireRing(0, pos, wholeDegreeStep(mCfg->times), directionFromAngle(mStartAngle));
         }
-        return continueIf(mTime > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void onEnd() override {
         playOverAction();
@@ -108,13 +107,12 @@ struct Skill_GuiHuoQiu : MonsterCast {
 
     void onBegin() override { mUnit->UseRotation(directionToHero()); }
     UpdateResult onUpdate(float dt) override {
-        mTime -= dt;
         if (intervalElapsed(mInterval, dt, mCfg->interval)) showTelegraph();
         if (windUpJustEnded(dt)) {
             playAudio();
             for (const Vec3 direction : mDirLst) fireFromRow(0, {.pos = mPos + direction * (2 * mCfg->radius), .dir = direction});
         }
-        return continueIf(mTime > 0);
+        return finishIf(countDown(mTime, dt));
     }
     void showTelegraph() {
         mPos = mUnit->Pos();

@@ -141,7 +141,7 @@ PassiveBinding<HurtEliteBuffAction, CountingAction> hurtEliteBuff(
 struct EquipHurtEliteBossBuffAction : CountingAction {
     float mTime = 0;
     Vec3 mPos;  ///< position of the last monster that was hit
-    void onUpdate(float dt) override { mTime -= dt; }
+    void onUpdate(float dt) override { countDown(mTime, dt); }
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
         if (!monster.mCfg->boss && !monster.mCfg->elite) return;
         mPos = monster.Pos();

@@ -16,7 +16,7 @@ template <class Cast>
 struct FreeIceCast : PassiveAction {
     int32_t mTimes = 0;
     float mTime = 0;
-    void onSkillUpdate(float dt) override { mTime -= dt; }
+    void onSkillUpdate(float dt) override { countDown(mTime, dt); }
     void onSkillUsed(EAttackType attackType, EHeroSkillType) override {
         if (attackType != EAttackType::Ice || ++mTimes < intValue(1) || mTime > 0) return;
         mTimes = 0;
@@ -52,7 +52,7 @@ struct SkillXuanLongXueMaiAction : PassiveAction {
         using enum EHeroSkillType;
         return type == XuanLongZhua || type == XuanLongXu || type == XuanLongTuXi || type == XuanLongYa || type == XuanLongJi;
     }
-    void onSkillUpdate(float dt) override { mTime -= dt; }
+    void onSkillUpdate(float dt) override { countDown(mTime, dt); }
     void onSkillUsed(EAttackType attackType, EHeroSkillType type) override {
         if (attackType != EAttackType::Ice || !isDragon(type) || mTime > 0) return;
         if (value(1) < static_cast<float>(Utils::Random(0, 100))) return;

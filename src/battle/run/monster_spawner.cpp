@@ -218,7 +218,7 @@ bool MonsterSpawner::AddBoss(int32_t id) {
 }
 
 void MonsterSpawner::handleBossState(float dt) {
-    if ((mInBossTime -= dt) > 0) return;
+    if (!countDown(mInBossTime, dt)) return;
     int32_t missing = 0;
     switch (mBossState) {
         case EBossState::Born1:

@@ -28,7 +28,7 @@ void PoisonousHandle::UpdatePoisonous(float dt) {
     constexpr float WarningTime = 1.5f;
     if (!mCfg) return;
     if (intervalElapsed(mInterval, dt, mCfg->interval)) checkHurt();
-    mTime -= dt;
+    countDown(mTime, dt);
     if (mTime <= WarningTime && !std::exchange(mPlayEffect, true))
         if (EffectItem* area = MapMgr::GetInstance().mBossEffect.get()) area->SetChildActive(mPoisonousIndex, true);
     if (mTime <= 0 && mPoisonousIndex + 1 < sizeOf(mCfg->times)) startStage(mPoisonousIndex + 1);

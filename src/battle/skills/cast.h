@@ -68,12 +68,12 @@ template <class Base>
 class TimedVolleys : public Base {
    public:
     UpdateResult onUpdate(float dt) override {
-        this->mTime -= dt;
+        const bool isOver = countDown(this->mTime, dt);
         if (delayElapsed(this->mDelay, dt)) {
             aim(dt);
             if (intervalElapsed(this->mInterval, dt, interval())) volley();
         }
-        if (this->mTime > 0) return UpdateResult::Continue;
+        if (!isOver) return UpdateResult::Continue;
         applyBoomSkill();
         return UpdateResult::Finished;
     }

@@ -103,7 +103,7 @@ struct Dash : HeroSkillBase {
             --mTaFengCount;
             castWhirlwind();
         }
-        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        if (!countDown(mTime, dt)) return UpdateResult::Continue;
         onArrive();
         return UpdateResult::Finished;
     }
@@ -184,7 +184,7 @@ struct Skill_Dash_Data : PositiveSkillData {
         mMaxCdTime = std::max(params.mMaxCd * params.mMaxCdMult, 1.0f);
     }
     void onUpdate(float dt) override {
-        if (mPerTime > 0) mPerTime -= dt;
+        if (mPerTime > 0) countDown(mPerTime, dt);
         if (mTimes < params.mMaxTimes && intervalElapsed(mCdTime, dt, mMaxCdTime)) ++mTimes;
     }
     bool CheckCanUse() const override { return mTimes >= 1 && mPerTime <= 0; }

@@ -109,7 +109,7 @@ void UpgradableField::apply(const FieldUpgrade& change, SkillParams& params, flo
 }
 
 void PositiveSkillData::onUpdate(float dt) {
-    if (mCdTime > 0) mCdTime -= mCdMult * dt;
+    if (mCdTime > 0) countDown(mCdTime, mCdMult * dt);
 }
 void PositiveSkillData::beginUse() {
     mCdTime = mMaxCdTime;

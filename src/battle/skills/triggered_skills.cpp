@@ -53,9 +53,8 @@ void Skill_QiongHuaXueJing::PlayEffect() {
     if (mEffect) mEffect->SetTime(mTime);  // shown for the whole cast
 }
 UpdateResult Skill_QiongHuaXueJing::onUpdate(float dt) {
-    mTime -= dt;
     if (intervalElapsed(mInterval, dt, mCfg->interval)) applySkill();
-    return continueIf(mTime > 0);
+    return finishIf(countDown(mTime, dt));
 }
 void Skill_QiongHuaXueJing::applySkill() {
     if (length(heroPos() - mPos) <= mCfg->radius) mUnit->AddBuff(mBuffId);
@@ -86,7 +85,7 @@ void Skill_DongSuiBingHan::SetExtraData(bool lockMonster) {
 }
 void Skill_DongSuiBingHan::PlayEffect() { showEffectOnMap(0, mPos); }
 UpdateResult Skill_DongSuiBingHan::onUpdate(float dt) {
-    if ((mDelay -= dt) > 0) return UpdateResult::Continue;
+    if (!countDown(mDelay, dt)) return UpdateResult::Continue;
     fireFromRow(0, {.pos = mPos, .dir = Up});
     return UpdateResult::Finished;
 }

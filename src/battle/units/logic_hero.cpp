@@ -70,10 +70,10 @@ UpdateResult LogicHero::onUpdate(float dt) {
     if (!CanLogic()) return UpdateResult::Continue;
     UnitHeroData& data = *mHeroData;
     if (data.mQiCd > 0)
-        data.mQiCd -= dt;
+        countDown(data.mQiCd, dt);
     else if (mCanRecoverQi && intervalElapsed(data.mQiInterval, dt, 1))
         data.RecoverQiValue(data.mQiSpeed);
-    mAddHpTime -= dt;
+    countDown(mAddHpTime, dt);
     updateSkill(dt);
     updateTurn(dt);
     if (mInOp && !mInDash && CanMove()) Move(data.Speed() * dt);
@@ -141,7 +141,7 @@ void LogicHero::OpRotation(float dx, float dy) {
 }
 void LogicHero::updateTurn(float dt) {
     if (!mInOpDirect) return;
-    mInOpDirect = (mOpRotateTime -= dt) > 0;
+    mInOpDirect = !countDown(mOpRotateTime, dt);
     Rotation(slerp(mDirect, mOpDirect, 0.3f));
 }
 void LogicHero::OpStopRotation() {

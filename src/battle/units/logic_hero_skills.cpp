@@ -1,6 +1,7 @@
 // `LogicHero`: how skills are learned, cooled down and used, and their targets.
 #include <algorithm>
 
+#include "battle/core/countdown.h"
 #include "battle/core/table_rows.h"
 #include "battle/game_mgr.h"
 #include "battle/skills/types.h"
@@ -189,7 +190,7 @@ void LogicHero::LessSkillCd(float cd, int32_t count, EAttackType attackType) {
 // ------------------------------------------------------------------ use
 
 void LogicHero::updateSkill(float dt) {
-    if (mSkillCdTime > 0) mSkillCdTime -= dt;
+    if (mSkillCdTime > 0) countDown(mSkillCdTime, dt);
     if (mDashSkill) mDashSkill->onUpdate(dt);
     for (size_t i = 0; i < mSkillDataLst.size(); ++i) {  // using a skill may add another one to the list
         PositiveSkillData& slot = *mSkillDataLst[i];

@@ -1,5 +1,6 @@
 #include "battle/units/logic_monster.h"
 
+#include "battle/core/countdown.h"
 #include "battle/core/directions.h"
 #include "battle/core/game_consts.h"
 #include "battle/core/saturating_math.h"
@@ -84,7 +85,7 @@ UpdateResult LogicMonster::onUpdate(float dt) {
     if (!object().activeInHierarchy()) return UpdateResult::Continue;
     handleMove(dt);
     if (std::exchange(mInDirect, false)) transform().setRotation(Quat::lookRotation(mTargetDir));
-    if ((mLogicTime -= dt) <= 0) {
+    if (countDown(mLogicTime, dt)) {
         mLogicTime += BTTree::TickInterval;
         if (mBTree) mBTree->Tick(BTTree::TickInterval);
     }

@@ -1,4 +1,5 @@
 // Pets: they walk beside the hero. Attacks of monsters do not hit them.
+#include "battle/core/countdown.h"
 #include "battle/crowd/collide_and_slide.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
@@ -83,7 +84,7 @@ struct LogicPet : LogicUnit {
         if (LogicUnit::onUpdate(dt) == UpdateResult::Finished) return UpdateResult::Finished;
         if (!object().activeInHierarchy()) return UpdateResult::Continue;
         walk(dt);
-        if ((mLogicTime -= dt) <= 0) {
+        if (countDown(mLogicTime, dt)) {
             mLogicTime += BTTree::TickInterval;
             if (mBTree) mBTree->Tick(BTTree::TickInterval);
         }
