@@ -25,34 +25,14 @@ local function request(send, name, fields)
 end
 --- Runs a test command of the server, see tools/server/README.md.
 local function runTestCommand(command) request(Server.sendMessage, "TestAdd", {cmd = command}) end
+--- Prints a result for `measure`: "run|dungeon=1|kills=245".
+local function report(result)
+    local fields = List.map(result, function(value, name) return ("%s=%s"):format(name, value) end)
+    table.sort(fields)
+    print("run|" .. table.concat(fields, "|"))
+end
 
 -- ------------------------------------------------------------------ dangers
-
---- Returns whether a position is in the area of a telegraph. The name of its object has the area: "warn circle 24" has a radius
---- of 2.4 m, "warn ring 50" one of 5 m and a safe middle; "warn lane 14 9" is 1.4 m wide and 9 m long, "warn cone 50 7"
---- 50 degrees wide and 7 m long.
-local function isInTelegraph(telegraph, x, z)
-    local Margin = 0.5
-    x, z = x - telegraph.x, z - telegraph.z
-    local distance = math.sqrt(x * x + z * z)
-    if telegraph.shape == "circle" then return distance < telegraph.a / 10 + Margin end
-    if telegraph.shape == "ring" then
-        return distance < telegraph.a / 10 + Margin and distance > telegraph.a / 10 * 0.36 - Margin
-    end
-    local ahead, aside = x * telegraph.fx + z * telegraph.fz, math.abs(x * telegraph.fz - z * telegraph.fx)
-    if ahead < -Margin or ahead > telegraph.b + Margin then return false end
-    if telegraph.shape == "lane" then return aside < telegraph.a / 20 + Margin end
-    return aside < ahead * math.tan(math.rad(telegraph.a / 2)) + Margin
-end
-
-local telegraphTypes = {}  -- {shape, a, b} by the name of an object; false if it is not a telegraph
-local function telegraphOf(name)
-    if telegraphTypes[name] == nil then
-        local shape, a, b = name:match "^warn[ _](%a+)[ _]?(%d*)[ _]?(%d*)"
-        telegraphTypes[name] = shape and {shape, tonumber(a) or 10, tonumber(b) or 0} or false
-    end
-    return telegraphTypes[name]
-end
 
 --- Calls `act(object)` for each active child of a transform.
 local function each(root, act)
@@ -62,14 +42,39 @@ local function each(root, act)
     end
 end
 
---- Adds the telegraphs below a transform to a list.
-local function addTelegraphs(seen, root)
+--- Adds the telegraphs below a transform to a list: marks of hostile effects that fill until the attack hits. `effect` and `scale`
+--- are those of the transform, if it is a part of an effect.
+local function addTelegraphs(seen, root, effect, scale)
+    scale = scale or {x = 1, z = 1}
     each(root, function(object)
-        local telegraph = telegraphOf(object.name)
-        if not telegraph then return end
-        local at, to = object.transform.position, object.transform.forward
-        seen[#seen + 1] = {shape = telegraph[1], a = telegraph[2], b = telegraph[3], x = at.x, z = at.z, fx = to.x, fz = to.z}
+        local clock = object:GetComponent "Effect" or effect
+        if clock and not clock.isHostile then return end
+        local ownScale = object.transform.localScale
+        local width, length = scale.x * ownScale.x, scale.z * ownScale.z
+        local mark = clock and object:GetComponent "Mark"
+        if mark and #mark.fill > 0 and clock.age <= mark.to then
+            seen[#seen + 1] = {
+                position = object.transform.position, forward = object.transform.forward,
+                isLane = mark.form == Mark.Form.Lane, middle = mark.center.z * length,  -- m ahead of the position
+                halfWidth = mark.radius.x * width, halfLength = mark.radius.y * length, hole = mark.hole, arc = mark.arc,
+            }
+        end
+        addTelegraphs(seen, object.transform, clock, {x = width, z = length})
     end)
+end
+
+--- Returns whether a position is in the area of a telegraph, or close to it.
+local function isInTelegraph(telegraph, x, z)
+    local Margin = 0.5  -- m
+    local forward = telegraph.forward
+    x, z = x - telegraph.position.x, z - telegraph.position.z
+    local ahead, aside = x * forward.x + z * forward.z - telegraph.middle, math.abs(x * forward.z - z * forward.x)
+    if telegraph.isLane then
+        return math.abs(ahead) < telegraph.halfLength + Margin and aside < telegraph.halfWidth + Margin
+    end
+    local distance, radius = math.sqrt(x * x + z * z), telegraph.halfWidth
+    if distance > radius + Margin or distance < telegraph.hole * radius - Margin then return false end
+    return telegraph.arc >= 360 or aside < ahead * math.tan(math.rad(telegraph.arc / 2)) + Margin
 end
 
 local damagingModels = {}  -- whether objects with this name hit the hero
@@ -262,15 +267,15 @@ local function setHeroStats(hero)
     if Config.attack then data.mBaseAttack, data.mAttack = Config.attack, Config.attack end
 end
 
-local function sortByDamage(harm)
+--- Returns the names of the three monsters that did the most damage.
+local function worstMonsters(harm)
     local names = List.map(harm, function(_, name) return name end)
     table.sort(names, function(a, b) return harm[a] > harm[b] end)
-    return names
+    return table.concat(names, ", ", 1, math.min(3, #names))
 end
 
---- Plays one run, or its first `limit` seconds. Returns a line with its statistics, and a table with those of the first minute:
---- {choice, kills, idle}: time of the first choice of a skill (without one, of the end of the run), number of kills, and seconds
---- without a monster near.
+--- Plays one run, or its first `limit` seconds, and returns its statistics. Those that begin with `first` are of the first minute;
+--- without a choice of a skill `firstChoice` is the end of the run. Times are in seconds if their name does not say otherwise.
 local function playRun(limit)
     runTestCommand(Stamina .. " 20")
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})
@@ -278,14 +283,14 @@ local function playRun(limit)
     blocked = {}
     local hero, nextDecision, harm, deaths, crowd, fights = units().Major, 0, {}, 0, 0, {}
     local lastContact, longestIdle = game().mTime, 0  -- when a monster was near last, and the longest time without one, s
-    local firstMinute = {idle = 0}
+    local firstChoice, firstKills, firstIdle = nil, 0, 0
     setHeroStats(hero)
     local health, last, seen, bossFrom, wasDead = hero.mData.HP, "nobody", nil, nil, false
     while not game().mGameOver do
-        if game().mTime < 60 then firstMinute.kills = units().mKillCount end
+        if game().mTime < 60 then firstKills = units().mKillCount end
         if limit and game().mTime >= limit then game():FailGameOver() end
         if PausingWindows.isOpen() then
-            if PausingWindows.isShowing "Choice" then firstMinute.choice = firstMinute.choice or game().mTime end
+            if PausingWindows.isShowing "Choice" then firstChoice = firstChoice or game().mTime end
             for name, handler in pairs(windowHandlers) do
                 if PausingWindows.isShowing(name) then handler() break end
             end
@@ -296,7 +301,7 @@ local function playRun(limit)
             if #seen.near > 0 then
                 lastContact = game().mTime
             elseif game().mTime < 60 then
-                firstMinute.idle = firstMinute.idle + DecisionInterval
+                firstIdle = firstIdle + DecisionInterval
             end
             longestIdle = math.max(longestIdle, game().mTime - lastContact)
         end
@@ -312,41 +317,39 @@ local function playRun(limit)
     if bossFrom then fights[#fights + 1] = game().mTime - bossFrom end
     UI.Root.steered = {0, 0}
     local killed, all = units():GetBossKillProgress():match "(%d+)/(%d+)"
-    local skills = List.map(game():GetSkillBattleDataLst(), function(skill)
-        return ("%s:%d:%d"):format(skill.mId, skill.mDamage, skill.mKill)
-    end)
-    local seconds = List.map(fights, function(time) return ("%.0f"):format(time) end)
-    firstMinute.choice = firstMinute.choice or game().mTime
-    local line = ("run|%d|%s|%.1f|%d|%d|%d|%d|%s|%d|%s|%s|%s|%.0f|%.0f|%d|%.0f"):format(
-        Config.dungeon, killed == all and "won" or "lost", game().mTime / 60, units().mKillCount, crowd, hero.mHeroData.mLv,
-        game().mTotalLearnTimes, table.concat(seconds, " "), deaths, last,
-        table.concat(sortByDamage(harm), ", ", 1, math.min(3, #sortByDamage(harm))), table.concat(skills, " "), longestIdle,
-        firstMinute.choice, firstMinute.kills, firstMinute.idle)
+    local result = {
+        dungeon = Config.dungeon, won = killed == all and 1 or 0, minutes = game().mTime / 60, kills = units().mKillCount,
+        crowd = crowd, level = hero.mHeroData.mLv, choices = game().mTotalLearnTimes, deaths = deaths, idle = longestIdle,
+        boss1 = fights[1], boss2 = fights[2], boss3 = fights[3],  -- durations
+        firstChoice = firstChoice or game().mTime, firstKills = firstKills, firstIdle = firstIdle,
+        killer = last, harm = worstMonsters(harm),
+        skills = table.concat(List.map(game():GetSkillBattleDataLst(), function(skill)
+            return ("%d:%d:%d"):format(skill.mId, skill.mDamage, skill.mKill)  -- damage and kills
+        end), " "),
+    }
     -- Leaves the result window at once, without looking at the result.
     while not PausingWindows.isShowing "Result" do coroutine.yield() end
     game():EndGame()
     UiDriver.waitFor "OpenLobbyUI"
-    return line, firstMinute
+    return result
 end
 
 local function measureRuns()
-    for _ = 1, Config.runs do print((playRun())) end
+    for _ = 1, Config.runs do report(playRun()) end
 end
 
---- Plays the first minute with the skill of each weapon of the hero and prints the averages.
+--- Plays the first minute with the skill of each weapon of the hero.
 local function measureStarts()
     local weapons = List.map(EquipmentAttConfig.GetInstance.mCfgDict, function(row)
         return row.professionClass == Config.hero and row.skillid > 0 and row or nil
     end)
     for _, weapon in ipairs(weapons) do
-        local choice, kills, idle = 0, 0, 0
         for _ = 1, Config.runs do
             PlayerDataMgr.GetInstance.mCurHero.mSkillId = weapon.skillid
-            local _, start = playRun(60)
-            choice, kills, idle = choice + start.choice, kills + start.kills, idle + start.idle
+            local result = playRun(60)
+            result.skill = SkillInfo.name(weapon.skillid)
+            report(result)
         end
-        print(("run|%d|%s|%.0f|%.0f|%.0f"):format(Config.dungeon, SkillInfo.name(weapon.skillid), choice / Config.runs,
-            kills / Config.runs, idle / Config.runs))
     end
 end
 
@@ -403,7 +406,7 @@ local function measureSkills()
     for _, id in ipairs(ids) do
         local crowd, boss = measureSkill(units().Major, id, false), measureSkill(units().Major, id, true)
         local mean = 0.8 * crowd / 3.2 + 0.2 * boss  -- divided, because a skill hits several monsters of a crowd at a time
-        print(("run|%d|%.2f|%.2f|%.2f|%s"):format(id, crowd, boss, mean, SkillInfo.name(id)))
+        report{id = id, crowd = crowd, boss = boss, mean = mean, name = SkillInfo.name(id)}
     end
 end
 
@@ -458,9 +461,8 @@ local function measureCasts()
         if row and (row.boss or row.elite) then ids[#ids + 1] = id end
     end
     for i = Config.hero, #ids, 3 do
-        local name = Text.byId(MonsterConfig.GetInstance:GetConfigItem(ids[i]).name)
-        local still, near, far = countCasts(hero, ids[i], 0), countCasts(hero, ids[i], 6), countCasts(hero, ids[i], 11)
-        print(("run|%d|%s|%s|%s|%s"):format(ids[i], name, still, near, far))
+        report{id = ids[i], name = Text.byId(MonsterConfig.GetInstance:GetConfigItem(ids[i]).name),
+               still = countCasts(hero, ids[i], 0), near = countCasts(hero, ids[i], 6), far = countCasts(hero, ids[i], 11)}
     end
 end
 
