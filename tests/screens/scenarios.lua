@@ -1,7 +1,12 @@
 -- Scripted UI scenarios. They yield texts to screens_test.cpp: names of screens to check, and player input.
+local Items = require "lib.items"
 local List = require "lib.list"
+local Page = require "lib.page"
+local Price = require "lib.price"
 local Text = require "lib.text"
+local Timer = require "lib.timer"
 local UiDriver = require "lib.ui_driver"
+local Widgets = require "lib.widgets"
 
 local checkScreen = coroutine.yield  -- checks the layout of the screen; the name appears in errors and screenshots
 local input = coroutine.yield  -- a key, "hold NAME" and "let go" for a finger on an element, or "double click NAME"
@@ -46,6 +51,73 @@ local function checkPage(name, act)
     end
     click "header.back"
 end
+
+-- ------------------------------------------------------------------ prices
+
+--- Returns how many of each item the player has, by id.
+local function countItems()
+    local counts = {}
+    for _, item in ipairs(List.map(ItemConfig.GetInstance.mCfgDict)) do counts[item.id] = Items.countOwned(item.id) end
+    return counts
+end
+
+--- Raises an error if an action has cost the player other items than the page has shown: as its price, as `needs` of its row, or in a
+--- text. `place` is the row or detail with the button; its own item may be used up, such as a seed.
+local function checkPrice(action, place, before, reply)
+    local Dew, Insight = 3, 4  -- items; insight is added to the account's level at once
+    local after, shown = countItems(), {}
+    for _, part in ipairs(List.concat(action.price or {}, place.needs or {})) do
+        shown[part.id] = (shown[part.id] or 0) + part.count
+    end
+    for _, item in ipairs(reply.items and Price.fromRecords(reply.items) or {}) do
+        if item.id ~= Insight then before[item.id] = before[item.id] + item.count end
+    end
+    -- Plots that replant by themselves also use up dew and seeds.
+    if List.findIndex(List.map(FarmPlantMgr.GetInstance.mFramDic), function(plot) return plot.mAutoPlant ~= 0 end) then
+        before[Dew] = nil
+        for _, seed in ipairs(List.map(SeedConfig.GetInstance.mCfgDict)) do before[seed.id] = nil end
+    end
+    for id, count in pairs(before) do
+        local lost = math.max(0, count - after[id])
+        local isNamed = action.detail or place.item and place.item.id == id
+            or (place.text or ""):find(Price.toText{{id = id, count = lost}}, 1, true)
+        if lost ~= (shown[id] or 0) and not (isNamed and not shown[id]) then
+            error(("%s: the page shows a price of %d %s, but the player has lost %d"):format(
+                action.text, shown[id] or 0, Items.name(id), lost))
+        end
+    end
+end
+
+--- Checks the price of each purchase from now on, whichever page or scenario it belongs to.
+local function checkAllPrices()
+    local PushDelay = 0.12  -- seconds after a reply until the client knows what it has changed
+    local places = setmetatable({}, {__mode = "k"})  -- row or detail of each action
+    local fillRow, showDetail, fillButton = Widgets.fillRow, Page.showDetail, Widgets.fillButton
+    function Widgets.fillRow(cell, row)
+        if row.action then places[row.action] = row end
+        fillRow(cell, row)
+    end
+    function Page:showDetail(detail)
+        for _, action in ipairs(detail and detail.actions or {}) do places[action] = detail end
+        showDetail(self, detail)
+    end
+    function Widgets.fillButton(button, action)
+        local request = action and (action.request or action.message)
+        if not request or request[1] == "Equip" then return fillButton(button, action) end  -- worn items leave the bag
+        local function onSuccess(reply)
+            local before = countItems()
+            Timer.after(PushDelay, function() checkPrice(action, places[action] or {}, before, reply) end)
+            if action.onSuccess then action.onSuccess(reply) end
+        end
+        fillButton(button, setmetatable({onSuccess = onSuccess}, {__index = action}))
+    end
+end
+if not Widgets.checksPrices then  -- each scenario runs this file again
+    Widgets.checksPrices = true
+    checkAllPrices()
+end
+
+-- ------------------------------------------------------------------ scenarios
 
 local function giveItems(gifts)
     for _, gift in ipairs(gifts) do SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {gift}) end
