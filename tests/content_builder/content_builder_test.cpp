@@ -93,6 +93,8 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
         {"bundles.json", R"({"a": {"files": ["templates/a.json"], "needs": ["a"]}})", "a depends on itself"},
         {"bundles.json", R"({"a": {"installed": {"x.flac": "/none.flac"}}})", "/none.flac is missing"},
         {"templates/a.json", "{\"name\": }", "templates/a.json"},
+        {"templates/a.json", R"({"name": "a",})", "line 1, column 14: there is a comma too many before this place"},
+        {"templates/a.json", R"({"name": "a" "children": []})", "a comma is missing before this place"},
         {"templates/a.json", R"({"name": "a", "components": [{"class": "BoxFigur"}]})",
          "templates/a.json: /a: there is no component \"BoxFigur\""},
         {"templates/a.json", R"({"name": "a", "components": [{"class": "SphereCollider", "fields": {"radus": 1}}]})",
@@ -106,7 +108,17 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
         {"scripts/a.b.lua", "", "scripts/a.b.lua: a module name cannot contain a dot"},
         {"scripts/logic/a b.lua", "", "scripts/logic/a b.lua: this file name cannot be encoded"},
         {"scripts/a.lua", "-- require 'old'\nrequire('core.' .. x)\nrequire 'core.none'",
-         "scripts/a.lua: there is no module core.none"},
+         "scripts/a.lua:3: there is no module core.none"},
+        {"scripts/logic/main.lua", "local main = require 'logic.main'",
+         "scripts/logic/main.lua: requires itself: logic.main > logic.main"},
+        {"scripts/a.lua", "local a, b = ...\nif a then\n  print(b, Wached)\nend", "scripts/a.lua:3: there is no variable Wached"},
+        {"scripts/a.lua", "local box = {size = 1}\nreturn function() return box.size, box.szie end",
+         "scripts/a.lua:2: nothing has a field or function szie"},
+        {"scripts/a.lua", "local a\na.size = 1\na.x, a[1] = a:siez(), a.size", "scripts/a.lua:3: nothing has a field or function siez"},
+        {"scripts/a.lua", "local Strings = {get = 1}\nreturn Text.get", "scripts/a.lua:2: the program's class Text has no get"},
+        {"scripts/a.lua", "\uFEFFreturn 1", "scripts/a.lua begins with a byte order mark"},
+        {"scripts/lib/strings.lua", "return {a = {en = 'A', cn = 'A'}}", "scripts/lib/strings.lua: \"a\" has no tw"},
+        {"scripts/lib/strings.lua", "return {a = {en = '%s', cn = '%s', tw = '5%'}}", "\"a\" needs the same %s in all languages"},
         {"bundles.json", R"({"a": {"installed": {"sounds/a.flac": "README.md"}}})", "sounds/a.flac"},
         {"bundles.json", R"({"a": {"installed": {"ui/a.png": "README.md"}}})", "ui/a.png"},
         {"version.json", R"({"Version": "1"})", "unknown key: Version"},
@@ -126,6 +138,13 @@ TEST_F(ContentBuilderTest, AcceptsDeeplyNestedChildren) {
     for (int level = 0; level < 20; ++level) tree = "{\"children\": [" + tree + "]}";
     change("templates/a.json", tree);
     EXPECT_THAT(errors(), IsEmpty());
+}
+
+TEST_F(ContentBuilderTest, ReportsAnErrorInATemplateOnce) {
+    change("templates/a.json", R"({"template": "templates/b.json", "children": [{"template": "templates/b.json"}]})");
+    change("templates/b.json", R"({"name": "b", "components": [{"class": "BoxFigur"}]})");
+    for (const std::string& error : errors()) EXPECT_EQ(error, "templates/b.json: /b: there is no component \"BoxFigur\"");
+    EXPECT_THAT(errors(), Not(IsEmpty()));
 }
 
 TEST_F(ContentBuilderTest, RepeatsErrorsUntilTheyAreFixed) {

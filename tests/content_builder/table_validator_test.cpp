@@ -7,7 +7,6 @@
 #include "foundation/build_settings.h"
 #include "game_test.h"
 #include "platform/files/storage.h"
-#include "platform/ui/font.h"
 #include "server/tables.h"
 
 class TableValidatorTest : public GameTest {
@@ -21,17 +20,7 @@ class TableValidatorTest : public GameTest {
 };
 
 TEST_F(TableValidatorTest, SampleGameIsValid) {
-    for (const std::string& line : validateTables()) ADD_FAILURE() << line;
-    for (const auto picture : UIResConfig::GetInstance().rows()) {
-        std::string_view icon = *picture->icon;
-        if (icon.starts_with("ui://common/Portrait#")) continue;
-        ASSERT_TRUE(icon.starts_with("glyph://")) << picture->ToString();
-        icon.remove_prefix(8);
-        EXPECT_TRUE(Fonts::get().isIcon(takeCharacter(icon)) && icon.empty()) << picture->ToString();
-    }
-    for (const auto text : LanguageConfig::GetInstance().rows())
-        EXPECT_FALSE(text->en.value_or("").empty() || text->cn.value_or("").empty() || text->tw.value_or("").empty())
-            << text->ToString();
+    for (const std::string& line : validateTables("content")) ADD_FAILURE() << line;
 }
 
 static auto& change(const auto& table, int32_t id) {
@@ -55,11 +44,14 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
     parseCell("[[2,99],[3,1],5]", change(CityBuildingConfig::GetInstance(), 8).unlockCondition_c);
     parseCell("[[\"x\"]]", change(NpcConfig::GetInstance(), 1).listChat);
     parseCell("[5]", change(NpcConfig::GetInstance(), 2).listFunction);
+    parseCell("[\"heroes\", \"alchmy\"]", change(NpcConfig::GetInstance(), 3).listFunction);
+    remove(LanguageConfig::GetInstance(), 35011);
+    change(LanguageConfig::GetInstance(), 10601).tw = "";
     parseCell("[5]", change(NewPlayerTaskConfig::GetInstance(), 11).reward);
     change(MapConfig::GetInstance(), 1).modelId = 0;
     change(MapConfig::GetInstance(), 1).bossmonsters = "[[141],[142],[99]]";
     change(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
-    EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
+    EXPECT_THAT(validateTables("content"), testing::UnorderedElementsAre(
         "LanguageConfig, row 211, column id: is missing, but the game uses this row",
         "AlchemyConfig, row 1, column produceMinID: there is no row 99 in ItemConfig",
         "EnhanceConfig, row 101, column meterial: a price is [[item, count], ...]",
@@ -77,7 +69,10 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
         "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, account level] or [2, dungeon]",
         "NpcConfig, row 1, column listChat: needs ids of LanguageConfig",
         "NpcConfig, row 2, column listFunction: screens are [\"alchemy\", ...]",
+        "NpcConfig, row 3, column listFunction: there is no scripts/screens/alchmy.lua",
         "NewPlayerTaskConfig, row 11, column reward: a price is [[item, count], ...]",
+        "LanguageConfig, row 10601, column tw: has no text",
+        "MapConfig, row 1, column id: there is no row 35011 in LanguageConfig",
         "MapConfig, row 1, column modelId: must not be empty",
         "MapConfig, row 1, column bossmonsters: there is no row 99 in MonsterConfig",
         "MapConfig, row 2, column normalmonsters: needs as many groups as the column with the counts",
@@ -108,14 +103,15 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     static const TreeDefinition typo(1900, "BTSequence \"root\"\n  BTNap \"here\"");
     change(MonsterConfig::GetInstance(), 102).ai = 1900;
     change(PetConfig::GetInstance(), 1).ai = 999;
-    EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
+    EXPECT_THAT(validateTables("content"), testing::UnorderedElementsAre(
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
         "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at a unit",
         "PositiveSkillConfig, row 302, column bullets: bullet 3020 must have type 32 here, not 23",
-        "PassiveSkillConfig, row 2016, column attrtype: 2 changes nothing in skill 201",
-        "PassiveSkillConfig, row 3025, column attrtype: 3 changes nothing in skill 302",
-        "PassiveSkillConfig, row 3026, column attrtype: 15 changes nothing in skill 302",
-        "PassiveSkillConfig, row 3027, column attrtype: 21 changes nothing in skill 302",
+        "PassiveSkillConfig, row 2016, column attrvalue: 0.5 counts as 0: attribute 2 (PierceCount) of skill 201 takes only whole "
+        "numbers",
+        "PassiveSkillConfig, row 3025, column attrtype: skill 302 has no attribute 3 (BulletCount), so this upgrade does not change it",
+        "PassiveSkillConfig, row 3026, column attrtype: skill 302 has no attribute 15 (LockMonster), so this upgrade does not change it",
+        "PassiveSkillConfig, row 3027, column attrtype: skill 302 has no attribute 21 (TimeAdding), so this upgrade does not change it",
         "SkillConfig, row 3126, column mutualskills: must contain 3127, which excludes this skill",
         "SkillConfig, row 901, column initial: passive skill 901 does not upgrade skill 490",
         "PositiveSkillConfig, row 403, column bullets: bullet 4010 must have type 39 here, not 55",
@@ -124,7 +120,7 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
         "MonsterConfig, row 141, column skills: behaviour tree 30 needs 3 skills",
         "MonsterConfig, row 101, column propratio: needs a probability for each pickup in propid",
         "MapConfig, row 2, column eventtime: has fewer entries than events",
-        "MapPropConfig, row 101, column poolType: there is no class for type 4",
+        "MapPropConfig, row 101, column poolType: there is no type 4",
         "MonsterConfig, row 100300, column id: is missing, but the game uses this row",
         "MapEventConfig, row 1, column rewards: there is no row 99 in MapPropConfig",
         "MapEventConfig, row 2, column rewards: pickups are [{\"id\": pickup}, ...]",
@@ -170,15 +166,27 @@ TEST_F(TableValidatorTest, ServerFileUsesExistingRows) {
 
 TEST_F(TableValidatorTest, WarnsOfProbableMistakes) {
     writeFile(path("CityExpConfig.txt"), "id\texp\nint\tint\nlevel\tto the next one\n1\t10\n2\n3\t10\t5\n");
+    writeFile(path("MonsterConfig.txt"), "id\tboss\tradius\tskills\n-\n-\n1\tTRUE\t0,4\t[1.5]\n2\t1\t0.4\t[15]\n");
+    writeFile(path("LanguageConfig.txt"), "id\ten\n-\n-\n1\tCaf\xE9\n");
     writeFile(path("Sensitive.txt"), "official，see you，a, b，admin\n");
     const TableErrors errors = loadTables(folder);
-    EXPECT_THAT(errors.warnings, testing::ElementsAre(
-        "CityExpConfig, row 2, column exp: the row has 1 cells for 2 columns",
-        "CityExpConfig, row 3, column exp: the row has 3 cells for 2 columns",
+    EXPECT_THAT(errors.warnings, testing::UnorderedElementsAre(
+        "CityExpConfig, row 2: has 1 cells instead of 2; a tab is missing",
+        "CityExpConfig, row 3: has 3 cells instead of 2; there are too many tabs",
+        "MonsterConfig, row 1, column boss: \"TRUE\" counts as 0; write 1 or 0",
+        "MonsterConfig, row 1, column radius: \"0,4\" has a comma, which is ignored; write a decimal point",
+        "MonsterConfig, row 1, column skills: \"[1.5]\" is rounded: this column takes only whole numbers",
+        "LanguageConfig.txt has characters in another encoding; save it as UTF-8",
         "Sensitive.txt, word \"a, b\": only \"，\" separates words, not a comma, blank or line break",
         "Sensitive.txt, word \"admin\\n\": only \"，\" separates words, not a comma, blank or line break"));
     EXPECT_THAT(errors.unreadable, testing::IsEmpty());
     EXPECT_EQ(CityExpConfig::GetInstance().mCfgDict.size(), 3u);
+
+    writeFile(path("CityExpConfig.txt"), "\uFEFFid\texp\n-\n-\n1\t10\n");
+    writeFile(path("MonsterConfig.txt"), "id\tboss\r\n-\r\n-\r\n1\t0\r\n");
+    EXPECT_THAT(loadTables(folder).unreadable, testing::UnorderedElementsAre(
+        "CityExpConfig.txt begins with a byte order mark; save it as UTF-8 without one",
+        "MonsterConfig.txt has the line ends of Windows; save it with those of Linux"));
 }
 
 TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
@@ -192,11 +200,16 @@ TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
     change(MapPropConfig::GetInstance(), 101).modelId = 321;
     change(EffectConfig::GetInstance(), 1111).modelId = 321;
     change(BulletConfig::GetInstance(), 10100).hiteffect = 1009;
+    change(UIResConfig::GetInstance(), 601).icon = "ui://common/None";
+    change(UIResConfig::GetInstance(), 602).icon = "glyph://ab";
     EXPECT_THAT(validateModels(path("out")), testing::IsSupersetOf({
-        "ModelConfig, row 1, column asset: there is no templates/none.json in res/heroes",
+        "UIResConfig, row 601, column icon: \"ui://common/None\" is neither glyph:// with a coloured character nor an image of a UI "
+        "package",
+        "UIResConfig, row 602, column icon: \"glyph://ab\" is neither glyph:// with a coloured character nor an image of a UI package",
+        "ModelConfig, row 1, column asset: bundle res/heroes has no file templates/none.json",
         "ModelConfig, row 2, column bundle: there is no bundle res/none in bundles.json",
-        "MapPropConfig, row 101, column modelId: model 321 has no `PropItem`",
-        "EffectConfig, row 1111, column modelId: model 321 has no `EffectItem`",
+        "MapPropConfig, row 101, column modelId: model 321 has no component `PropItem`",
+        "EffectConfig, row 1111, column modelId: model 321 has no component `EffectItem`",
         "BulletConfig, row 10100, column hiteffect: effect 1009 repeats and would never end",
         "MonsterSkillConfig, row 470, column bullet: model 321 of bullet 14700 has no collider that hits layer \"Hero\""}));
 }

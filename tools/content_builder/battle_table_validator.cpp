@@ -93,7 +93,7 @@ class BattleTableValidator {
     template <class Family>
     const typename TypeRegistry<Family>::Entry* findType(const CellRef& cell, int32_t type) {
         const auto* const entry = TypeRegistry<Family>::find(type);
-        if (!entry) report(cell, fmt::format("there is no class for type {}", type));
+        if (!entry) report(cell, fmt::format("there is no type {}", type));
         return entry;
     }
 
@@ -152,7 +152,7 @@ class BattleTableValidator {
         const CellRef cell{"PassiveSkillConfig", row.id, "attrvalue"};
         const std::vector<float> values = numbers(row.attrvalue);
         const PassiveDescriptor* const type = PassiveDescriptor::find(row.type);
-        if (!type) return report({"PassiveSkillConfig", row.id, "type"}, fmt::format("there is no class for type {}", row.type));
+        if (!type) return report({"PassiveSkillConfig", row.id, "type"}, fmt::format("there is no type {}", row.type));
         for (size_t i = 0; i < std::min(values.size(), type->values.size()); ++i) {
             const RowValue::Type kind = type->values[i].type;
             if (kind == RowValue::BuffId) requireBuff(cell, values[i]);
@@ -163,25 +163,32 @@ class BattleTableValidator {
         if (row.type == static_cast<int32_t>(EPassiveSkillType::PassiveCommon))
             for (size_t i = 0; i < std::min(codes.size(), values.size()); ++i) checkUpgrade(cell, row, codes[i], values[i]);
     }
+    /// Checks whether an upgrade changes its skills. `code` is its entry in `attrtype`, `value` that in `attrvalue`, the column of
+    /// `cell`.
     void checkUpgrade(const CellRef& cell, const PassiveSkillCfgItem& row, int32_t code, float value) {
         using enum ESkillAttrType;
         constexpr std::array General{SkillAttackMult, SkillCd, ChuMo};  // attributes that every skill has
-        const bool isGeneral = std::ranges::count(General, static_cast<ESkillAttrType>(code)) > 0;
+        const auto attribute = static_cast<ESkillAttrType>(code);
         for (const int32_t id : numbers(row.posiveskills)) {
             const auto skill = PositiveSkillConfig::GetInstance().GetConfigItem(id);
             const auto* const type = skill ? TypeRegistry<PositiveSkillData>::find(skill->type) : nullptr;
             if (!type) continue;
-            bool hasEffect = isGeneral;
+            bool hasAttribute = std::ranges::count(General, attribute) > 0;
             for (const UpgradableField& field : type->rules.fields)
                 for (const FieldUpgrade& change : field.changes) {
-                    if (static_cast<int32_t>(change.code) != code) continue;
-                    const bool isWhole = std::holds_alternative<int32_t SkillParams::*>(field.member);  // rounds the value down
-                    hasEffect |= !isWhole || change.operation != FieldUpgrade::Add || std::abs(value) >= 1;
+                    if (change.code != attribute) continue;
+                    hasAttribute = true;
+                    if (std::holds_alternative<int32_t SkillParams::*>(field.member) && change.operation == FieldUpgrade::Add &&
+                        value != std::trunc(value))
+                        report(cell, fmt::format("{} counts as {}: attribute {} ({}) of skill {} takes only whole numbers", value,
+                                                 std::trunc(value), code, enumText(attribute), id));
                     if (change.references == FieldUpgrade::ABuff) requireBuff(cell, value);
                     if (change.references == FieldUpgrade::ABullet) requireBullet(cell, value, change.bulletRule);
                 }
-            if (!hasEffect)
-                report({"PassiveSkillConfig", row.id, "attrtype"}, fmt::format("{} changes nothing in skill {}", code, id));
+            if (!hasAttribute)
+                report({"PassiveSkillConfig", row.id, "attrtype"},
+                       fmt::format("skill {} has no attribute {} ({}), so this upgrade does not change it", id, code,
+                                   enumText(attribute)));
         }
     }
 

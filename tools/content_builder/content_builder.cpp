@@ -5,10 +5,13 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 #include <regex>
 #include <set>
 
+#include "content_builder/script_checker.h"
 #include "content_builder/template_composer.h"
+#include "content_builder/text_encoding.h"
 #include "foundation/aes_utils.h"
 #include "foundation/build_settings.h"
 #include "foundation/script_paths.h"
@@ -29,6 +32,7 @@ using Files = std::vector<std::pair<std::string, std::string>>;  // names and by
 
 /// Increase it when a change of this program gives other output for the same content. All archives are then built again.
 constexpr int FormatVersion = 1;
+constexpr const char* Languages[] = {"cn", "en", "tw"};
 constexpr const char* EffectList = "templates/effects/list.json";
 constexpr const char* CacheFile = "build-cache.json";  // digests of the sources and output of each archive
 
@@ -46,11 +50,12 @@ class ContentBuilder {
     std::vector<std::string> filesIn(const std::string& path) const;
     Files assetsIn(const Value& bundle);
     void addCheckedAsset(Files& files, const std::string& name, std::string bytes);
+    bool isValidTemplate(const std::string& file);
 
     Files tables() const;
     Files texts();
+    void checkScriptTexts();
     Files scripts();
-    void checkRequiredModules(const std::string& file, const std::string& source, const std::set<std::string>& scriptNames);
     AssetMd5Cfg writeArchive(const std::string& name, Files files, bool encrypted);
     void buildBundles();
     void addBundle(const std::string& name, const Value& definition);
@@ -61,6 +66,7 @@ class ContentBuilder {
     void removeStaleFiles() const;
 
     const std::string mContent, mOut;
+    std::map<std::string, bool> mInheritedTemplates;  // by file: whether it is valid
     std::shared_ptr<ValueMap> mCache = std::make_shared<ValueMap>();
     std::vector<std::string> mWrittenFiles, mErrors;
     std::set<std::string> mExpectedFiles;  // below mOut; all others are removed
@@ -142,13 +148,17 @@ Files ContentBuilder::assetsIn(const Value& bundle) {
 /// damaged files, unknown classes and fields.
 void ContentBuilder::addCheckedAsset(Files& files, const std::string& name, std::string bytes) {
     const std::string kind = assetKind(name);
+    std::set<std::string> inherited;
     const auto readPart = [&](const std::string& part) {
         if (part == name) return bytes;
         if (!fileExists(mContent + part)) throw FormatError(name + ": there is no template " + part);
+        inherited.insert(part);
         return read(part);
     };
     collectErrors(name, [&] {
         if (kind == "template") bytes = composeTemplate(name, readPart);
+        // An error in a template is reported for that file and not for each that inherits from it.
+        if (!std::ranges::all_of(inherited, [&](const std::string& part) { return isValidTemplate(part); })) return;
         const bool isJson = name.ends_with(".json");
         if (isJson && kind == "text") parseJson(bytes, name);  // makeAsset parses the other kinds
         for (const NumberLimit& limit : NumberLimits)
@@ -159,6 +169,17 @@ void ContentBuilder::addCheckedAsset(Files& files, const std::string& name, std:
         if (video && !video->error.empty()) throw FormatError(video->error);
     });
     files.emplace_back(name, std::move(bytes));
+}
+
+bool ContentBuilder::isValidTemplate(const std::string& file) {
+    const auto [entry, isNew] = mInheritedTemplates.try_emplace(file);
+    if (isNew) {
+        const size_t errorCount = mErrors.size();
+        Files unused;
+        addCheckedAsset(unused, file, read(file));
+        entry->second = mErrors.size() == errorCount;
+    }
+    return entry->second;
 }
 
 // ------------------------------------------------------------------ tables, texts, scripts
@@ -173,13 +194,14 @@ Files ContentBuilder::tables() const {
 /// Returns a file with the translated texts of the UI packages for each language. The name of a text is the one by which the
 /// client looks it up.
 Files ContentBuilder::texts() {
+    checkScriptTexts();
     Value translations;
     collectErrors("texts/ui.json", [&] { translations = parseJson(read("texts/ui.json"), "texts/ui.json"); });
     std::vector<std::pair<std::string, Value>> packages;
     for (const std::string& file : filesIn("ui"))
         if (file.ends_with(".json")) collectErrors(file, [&] { packages.emplace_back(file, parseJson(read(file), file)); });
     Files files;
-    for (const char* language : {"cn", "en", "tw"}) {
+    for (const char* language : Languages) {
         tinyxml2::XMLPrinter xml;
         xml.OpenElement("resources");
         const auto add = [&](const std::string& name, const std::string& key) {
@@ -200,11 +222,41 @@ Files ContentBuilder::texts() {
     return files;
 }
 
+/// Returns the placeholders of a text for `string.format`, such as "%s %d ". One that is a single "%" is invalid.
+static std::string placeholdersOf(const std::string& text) {
+    static const std::regex placeholder("%%|%[0-9.]*[a-z]?");
+    std::string found;
+    for (std::sregex_iterator at(text.begin(), text.end(), placeholder), end; at != end; ++at)
+        if (at->str() != "%%") found += at->str() + " ";
+    return found;
+}
+
+/// Reports texts of scripts that lack a language, and translations with other placeholders, which raise an error when they are shown.
+void ContentBuilder::checkScriptTexts() {
+    const std::string file = "scripts/lib/strings.lua";
+    if (!fileExists(mContent + file)) return;
+    collectErrors(file, [&] {
+        ScriptEngine engine;
+        const Value texts = toNativeValue(engine.run(read(file), file).at(0));
+        for (const auto& [key, translations] : mapOf(texts)) {
+            const std::string expected = placeholdersOf(textOf(memberOf(translations, "en")));
+            for (const char* language : Languages) {
+                const std::string text = textOf(memberOf(translations, language));
+                if (text.empty())
+                    mErrors.push_back(fmt::format("{}: \"{}\" has no {}", file, key, language));
+                else if (placeholdersOf(text) != expected || expected.find("% ") != expected.npos)
+                    mErrors.push_back(fmt::format("{}: \"{}\" needs the same %s in all languages, and each percent sign as %%", file, key));
+            }
+        }
+    });
+}
+
 /// Returns the scripts under the encoded names by which the client finds their modules. An encoded name must be a valid file
 /// name.
 Files ContentBuilder::scripts() {
     Files files;
     std::set<std::string> usedNames;
+    ScriptChecker checker;
     const auto add = [&](const std::string& file) {
         std::string module = file.substr(8, file.size() - 12);  // without "scripts/" and ".lua"
         if (module.find('.') != module.npos) throw FormatError(file + ": a module name cannot contain a dot");
@@ -216,24 +268,17 @@ Files ContentBuilder::scripts() {
             throw FormatError(file + ": this file name cannot be encoded, choose another name or scrambleShift");
         if (!usedNames.insert(encoded).second) throw FormatError(file + ": another module has the same encoded name");
         files.emplace_back(encoded, read(file));
+        if (const auto error = findEncodingError(files.back().second); !error.empty())
+            throw FormatError(fmt::format("{} {}", file, error));
+        checker.add(module, file, files.back().second);
         checkScript(files.back().second, file);
     };
-    const std::vector<std::string> sources = filesIn("scripts");
-    for (const std::string& file : sources)
+    const size_t errorCount = mErrors.size();
+    for (const std::string& file : filesIn("scripts"))
         if (file.ends_with(".lua")) collectErrors(file, [&] { add(file); });
-    for (const std::string& file : sources)
-        if (file.ends_with(".lua")) checkRequiredModules(file, read(file), usedNames);
+    if (mErrors.size() == errorCount)  // an invalid script may define what others use
+        std::ranges::move(checker.findErrors(), std::back_inserter(mErrors));
     return files;
-}
-
-/// Reports modules that a script requires by a constant name, but that do not exist. Authors would not notice: an update keeps
-/// scripts that the new release lacks, so only new players miss them.
-void ContentBuilder::checkRequiredModules(const std::string& file, const std::string& source,
-                                          const std::set<std::string>& scriptNames) {
-    static const std::regex commentOrRequire(R"re(--.*|\brequire\s*\(?\s*["']([\w.]+)["'](?!\s*\.\.))re");
-    for (std::sregex_iterator found(source.begin(), source.end(), commentOrRequire), end; found != end; ++found)
-        if (const std::string module = (*found)[1]; !module.empty() && !scriptNames.contains(scriptPath(module)))
-            mErrors.push_back(file + ": there is no module " + module);
 }
 
 // ------------------------------------------------------------------ archives and manifests

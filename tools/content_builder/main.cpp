@@ -13,7 +13,8 @@
 
 /// Returns all errors in the tables. Checks the models that they name only if the bundles were built without errors: otherwise
 /// missing assets would be reported twice.
-static std::vector<std::string> findTableErrors(const TableErrors& tables, const std::string& out, bool areBundlesComplete) {
+static std::vector<std::string> findTableErrors(const TableErrors& tables, const std::string& content, const std::string& out,
+                                                bool areBundlesComplete) {
     std::vector<std::string> errors;
     const auto add = [&](std::vector<std::string> lines) { std::ranges::move(lines, std::back_inserter(errors)); };
     if (!tables.missing.empty()) errors.push_back(fmt::format("missing tables: {}", fmt::join(tables.missing, ", ")));
@@ -21,7 +22,7 @@ static std::vector<std::string> findTableErrors(const TableErrors& tables, const
     add(tables.warnings);
     if (!tables.missing.empty() || !tables.unreadable.empty()) return errors;
     Loop loop;  // validateModels creates scene objects
-    add(validateTables());
+    add(validateTables(content));
     if (areBundlesComplete) add(validateModels(out));
     return errors;
 }
@@ -33,7 +34,7 @@ static ExitStatus build(const std::string& content, const std::string& out, cons
     BuildSettings::get().load(settings, true);
     const ContentBuildStamp stamp(content, out, settings);
     bool hasNoErrors = true;
-    const LogListener listener([&](LogLevel level, std::string_view) { hasNoErrors &= level != LogLevel::Error; });
+    const LogListener listener([&](LogLevel level, std::string_view) { hasNoErrors &= level == LogLevel::Info; });
     const BuildReport report = buildContent(content, out);
     const TableErrors tables = loadTables(content + "/tables");
     std::set<std::string> printed;
@@ -43,7 +44,7 @@ static ExitStatus build(const std::string& content, const std::string& out, cons
         if (printed.insert(error).second) std::fprintf(stderr, "%s\n", error.c_str());
     };
     for (const std::string& error : report.errors) printError(error);
-    for (const std::string& error : findTableErrors(tables, out, report.errors.empty())) printError("tables: " + error);
+    for (const std::string& error : findTableErrors(tables, content, out, report.errors.empty())) printError("tables: " + error);
     if (!tables.unreadable.empty()) return Failed;
     for (const std::string& file : report.writtenFiles) std::printf("built %s\n", file.c_str());
     if (!hasNoErrors) return HasErrors;

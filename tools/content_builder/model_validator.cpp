@@ -18,6 +18,7 @@
 #include "platform/scene/effect.h"
 #include "platform/scene/template.h"
 #include "platform/ui/element.h"
+#include "platform/ui/font.h"
 #include "platform/ui/package.h"
 
 // Checks that the bundles contain the assets that tables name, that models have the components that the battle needs, and that
@@ -43,6 +44,7 @@ class ModelValidator {
         for (const auto row : ModelConfig::GetInstance().rows()) checkAsset(*row);
         for (const auto& [table, component] : ModelComponents) checkComponents(table, component);
         for (const auto row : UIBundleConfig::GetInstance().rows()) checkUiPackage(*row);
+        for (const auto row : UIResConfig::GetInstance().rows()) checkIcon(*row);
         for (const auto row : PositiveSkillConfig::GetInstance().rows())
             checkBulletModels({"PositiveSkillConfig", row->id, "bullets"}, row->bullets, "Monster");
         for (const auto row : MonsterSkillConfig::GetInstance().rows())
@@ -71,7 +73,7 @@ class ModelValidator {
         } else if (const Bundle* const from = bundle(name); !from) {
             report("bundle", fmt::format("there is no bundle {} in bundles.json", name));
         } else if (!std::ranges::count(from->names(), asset)) {
-            report("asset", fmt::format("there is no {} in {}", asset, name));
+            report("asset", fmt::format("bundle {} has no file {}", name, asset));
         }
     }
 
@@ -82,7 +84,7 @@ class ModelValidator {
             const int32_t model = *column->get<column::Int>(*row);
             const SceneObject* const object = model > 0 ? instance(model) : nullptr;
             if (object && !findComponent(*object, *findClass(component)))
-                errors.push_back(formatError({table, id, "modelId"}, fmt::format("model {} has no `{}`", model, component)));
+                errors.push_back(formatError({table, id, "modelId"}, fmt::format("model {} has no component `{}`", model, component)));
         }
     }
 
@@ -93,6 +95,18 @@ class ModelValidator {
         if (!package) errors.push_back(formatError({"UIBundleConfig", row.id, "pkg"}, "there is no package " + name));
         for (const std::string& component : package ? package->components() : std::vector<std::string>())
             tryRun("ui", [&] { ui::Package::build("ui://" + name + "/" + component); });
+    }
+
+    void checkIcon(const UIResCfgItem& row) {
+        constexpr std::string_view Character = "glyph://";
+        const std::string icon = row.icon.value_or("");
+        std::string_view character(icon);
+        if (icon.starts_with(Character)) character.remove_prefix(Character.size());
+        const bool exists = icon.starts_with(Character) ? Fonts::get().isIcon(takeCharacter(character)) && character.empty()
+                                                        : ui::Package::definitionOf(icon) || ui::Package::texture(icon);
+        if (!exists)
+            errors.push_back(formatError({"UIResConfig", row.id, "icon"},
+                                         "\"" + icon + "\" is neither glyph:// with a coloured character nor an image of a UI package"));
     }
 
     /// Checks the bullets of a skill, and those that they trigger.

@@ -10,6 +10,7 @@
 
 #include "config/cell_parser.h"
 #include "config/tables.h"
+#include "content_builder/text_encoding.h"
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
 
@@ -20,15 +21,34 @@ static std::vector<std::string_view> split(std::string_view text, std::string_vi
     return parts;
 }
 
-/// Warns of rows with fewer or more cells than columns. Missing cells have default values and additional ones are ignored, but
-/// most of these rows lack a tab.
-static void checkRowLengths(const std::string& table, std::string_view text, std::vector<std::string>& warnings) {
-    const std::vector<std::string_view> lines = split(text, "\n"), columns = split(lines[0], "\t");
+/// Returns what is wrong with a cell that the game reads differently than it looks, or an empty text. `row` is any of the table.
+static std::string_view findMisreading(std::string_view cell, const Column& column, const ConfigItem& row) {
+    if (column.get<column::Bool>(row) && !cell.empty() && cell != "0" && cell != "1") return "counts as 0; write 1 or 0";
+    if (column.get<column::Float>(row) && cell.find(',') != cell.npos) return "has a comma, which is ignored; write a decimal point";
+    if (column.get<column::Ints>(row) && cell.find('.') != cell.npos) return "is rounded: this column takes only whole numbers";
+    return {};
+}
+
+/// Warns of cells that are probably mistakes in a table that was loaded. Missing cells have default values and additional ones are
+/// ignored, but most of these rows lack a tab.
+static void checkCells(const ConfigBase& table, std::string_view text, std::vector<std::string>& warnings) {
+    if (table.mCfgDict.empty()) return;
+    const ConfigItem& anyRow = *table.mCfgDict.begin()->second;
+    const std::vector<std::string_view> lines = split(text, "\n"), names = split(lines[0], "\t");
     for (size_t line = 3; line < lines.size(); ++line) {  // rows begin after names, types and explanations of the columns
         const std::vector<std::string_view> cells = split(lines[line], "\t");
-        if (cells.size() == columns.size() || lines[line].empty() || lines[line] == "\r") continue;
-        warnings.push_back(fmt::format("{}, row {}, column {}: the row has {} cells for {} columns", table, cells[0],
-                                       columns[std::min(cells.size(), columns.size() - 1)], cells.size(), columns.size()));
+        if (lines[line].empty()) continue;
+        const std::string row = fmt::format("{}, {}", table.fileName(), cells[0].empty() ? fmt::format("line {}", line + 1)
+                                                                                         : fmt::format("row {}", cells[0]));
+        if (cells.size() != names.size())
+            warnings.push_back(fmt::format("{}: has {} cells instead of {}; {}", row, cells.size(), names.size(),
+                                           cells.size() < names.size() ? "a tab is missing" : "there are too many tabs"));
+        for (size_t i = 0; i < std::min(cells.size(), names.size()); ++i) {
+            const auto column = std::ranges::find(anyRow.columns(), names[i], &Column::name);
+            const std::string_view misreading = findMisreading(cells[i], *column, anyRow);
+            if (!misreading.empty())
+                warnings.push_back(fmt::format("{}, column {}: \"{}\" {}", row, names[i], cells[i], misreading));
+        }
     }
 }
 
@@ -50,11 +70,15 @@ TableErrors loadTables(const std::string& folder) {
             errors.missing.push_back(name);
             continue;
         }
-        checkRowLengths(name, *text, errors.warnings);
+        std::string wrongFormat(findEncodingError(*text));
+        if (text->find('\r') != text->npos) wrongFormat = "has the line ends of Windows; save it with those of Linux";
+        if (!wrongFormat.empty()) wrongFormat = name + ".txt " + wrongFormat;
         try {
             table->load(*text);
-        } catch (const std::exception& error) {
-            errors.unreadable.emplace_back(error.what());
+            checkCells(*table, *text, errors.warnings);
+            if (!wrongFormat.empty()) errors.warnings.push_back(wrongFormat);
+        } catch (const std::exception& error) {  // often a consequence of the wrong format
+            errors.unreadable.push_back(wrongFormat.empty() ? error.what() : wrongFormat);
         }
     }
     checkForbiddenWords(readFile(folder + "/Sensitive.txt").value_or(""), errors.warnings);
@@ -238,8 +262,19 @@ constexpr RequiredRow RequiredRows[] = {
     {"AudioConfig", 35},    {"AudioConfig", 104},    {"ModelConfig", 10000},
 };
 
+// Texts and icons that scripts find by the id of a row: it is added to `first`.
+constexpr struct {
+    const char* table;
+    int32_t first;
+    const char* target;
+} RowsByConvention[] = {
+    {"HeroConfig", 30100, "LanguageConfig"},     {"MapConfig", 35010, "LanguageConfig"},   {"MapEventConfig", 35400, "LanguageConfig"},
+    {"LevelNameConfig", 38100, "LanguageConfig"}, {"RelicConfig", 39000, "LanguageConfig"}, {"StoreConfig", 49100, "LanguageConfig"},
+};
+
 class TableValidator {
    public:
+    explicit TableValidator(std::string content) : mContent(std::move(content)) {}
     std::vector<std::string> errors;
 
     void checkAll() {
@@ -257,6 +292,9 @@ class TableValidator {
             });
         for (const auto& [table, columns] : PriceColumns)
             forEachCell(table, columns, [this](const auto&... cell) { checkPrice(cell...); });
+        for (const auto& [name, first, target] : RowsByConvention)
+            for (const auto& [id, row] : table(name).mCfgDict) requireRow(target, first + id, {name, id, "id"});
+        checkTranslations();
         checkItems();
         checkRelics();
         checkFurnaces();
@@ -269,6 +307,8 @@ class TableValidator {
     }
 
    private:
+    const std::string mContent;
+
     static ConfigBase& table(std::string_view name) { return *ConfigRes::configRes().at(std::string(name)); }
 
     void report(const CellRef& cell, std::string_view message) {
@@ -314,6 +354,17 @@ class TableValidator {
                 requireRow("ItemConfig", static_cast<int32_t>(numberOf(numbers[0])), cell);
             }
         });
+    }
+
+    /// Every text needs a translation into each language that the table has.
+    void checkTranslations() {
+        for (const auto& [name, language] : {std::pair("cn", &LanguageCfgItem::cn), std::pair("en", &LanguageCfgItem::en),
+                                             std::pair("tw", &LanguageCfgItem::tw)}) {
+            const auto hasText = [&, &translation = language](const auto& text) { return !((*text).*translation).value_or("").empty(); };
+            if (std::ranges::none_of(LanguageConfig::GetInstance().rows(), hasText)) continue;
+            for (const auto text : LanguageConfig::GetInstance().rows())
+                if (!hasText(text)) report({"LanguageConfig", text->id, name}, "has no text");
+        }
     }
 
     /// Weapons, pills and seeds need a row with the same id in the table of their type.
@@ -369,9 +420,15 @@ class TableValidator {
         }
     }
 
+    void requireScreen(const CellRef& cell, const std::string& name) {
+        if (!fileExists(mContent + "/scripts/screens/" + name + ".lua")) report(cell, "there is no scripts/screens/" + name + ".lua");
+    }
+
     void checkBuildings() {
         constexpr int Level = 1, Dungeon = 2;
-        for (const auto building : CityBuildingConfig::GetInstance().rows())
+        for (const auto building : CityBuildingConfig::GetInstance().rows()) {
+            const std::string screen = building->prefix.value_or("");
+            if (!screen.empty()) requireScreen({"CityBuildingConfig", building->id, "prefix"}, screen);
             for (const Value& condition : building->unlockCondition_c ? *building->unlockCondition_c : Args()) {
                 const CellRef cell{"CityBuildingConfig", building->id, "unlockCondition_c"};
                 checkCell(errors, cell, "a condition is [1, account level] or [2, dungeon]", [&] {
@@ -382,13 +439,18 @@ class TableValidator {
                     if (parts->front() == Dungeon) requireRow("MapConfig", parts->back(), cell);
                 });
             }
+        }
     }
 
     void checkCharacters() {
         for (const auto character : NpcConfig::GetInstance().rows())
-            for (const Value& screen : character->listFunction ? *character->listFunction : Args())
-                if (!std::holds_alternative<std::string>(screen.data))
-                    report({"NpcConfig", character->id, "listFunction"}, R"(screens are ["alchemy", ...])");
+            for (const Value& screen : character->listFunction ? *character->listFunction : Args()) {
+                const CellRef cell{"NpcConfig", character->id, "listFunction"};
+                if (const auto* name = std::get_if<std::string>(&screen.data))
+                    requireScreen(cell, *name);
+                else
+                    report(cell, R"(screens are ["alchemy", ...])");
+            }
     }
 
     /// The number of rows in the two tables of pill slots is their highest level, so no level may be missing.
@@ -440,8 +502,8 @@ void requireRows(std::vector<std::string>& errors, std::span<const RequiredRow> 
             errors.push_back(formatError({table, id, "id"}, "is missing, but the game uses this row"));
 }
 
-std::vector<std::string> validateTables() {
-    TableValidator validator;
+std::vector<std::string> validateTables(const std::string& content) {
+    TableValidator validator(content);
     validator.checkAll();
     return std::move(validator.errors);
 }

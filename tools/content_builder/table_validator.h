@@ -42,8 +42,8 @@ struct RequiredRow {
 void requireRows(std::vector<std::string>& errors, std::span<const RequiredRow> rows);  ///< adds an error for each missing row
 
 /// Checks the references between the loaded tables and returns an error for each invalid cell: "RelicConfig, row 11, column path:
-/// there is no row 5 in RelicConfig".
-std::vector<std::string> validateTables();
+/// there is no row 5 in RelicConfig". `content` is the game's folder, with the screens that tables name.
+std::vector<std::string> validateTables(const std::string& content);
 /// Checks that the built content in the folder `out` has the assets that the tables name, and that the models of bullets can hit
 /// their targets. Needs a `Loop`.
 std::vector<std::string> validateModels(const std::string& out);

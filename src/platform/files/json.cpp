@@ -3,6 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include <algorithm>
+#include <regex>
 
 namespace {
 using Json = nlohmann::ordered_json;
@@ -31,11 +32,20 @@ class Reader : public nlohmann::json_sax<Json> {
     bool start_array(size_t) override { return open(std::make_shared<Args>()); }
     bool end_object() override { return close(); }
     bool end_array() override { return close(); }
-    /// Throws the parser's message without the quoted text, which may be a secret.
+    /// Throws the parser's message without the quoted text, which may be a secret. Says in plain words where a comma is wrong.
     bool parse_error(size_t, const std::string&, const nlohmann::detail::exception& error) override {
         std::string_view reason = error.what();
         if (const size_t kind = reason.find("] "); kind != reason.npos) reason.remove_prefix(kind + 2);
-        throw FormatError(mFile + ": " + std::string(reason.substr(0, reason.find("; last read"))));
+        reason = reason.substr(0, reason.find("; last read"));
+        static const std::regex surplusComma(R"(unexpected ','|object key - unexpected '\}'|value - unexpected '\]')"),
+            missingComma(R"((object|array) - unexpected (string|number|'\[|'\{))");
+        const std::string place(reason.substr(0, reason.find("syntax error")));
+        std::string message(reason);
+        if (std::regex_search(message, surplusComma))
+            message = place + "there is a comma too many before this place";
+        else if (std::regex_search(message, missingComma))
+            message = place + "a comma is missing before this place";
+        throw FormatError(mFile + ": " + message);
     }
 
    private:
