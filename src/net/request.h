@@ -8,6 +8,10 @@
 
 // Creates and parses messages by their id, without including their classes: the id CdrugUse belongs to `cDrugUse`.
 
+/// The id of a reply is one higher than that of its request.
+constexpr messageID replyTo(messageID request) { return static_cast<messageID>(static_cast<int>(request) + 1); }
+constexpr messageID requestOf(messageID reply) { return static_cast<messageID>(static_cast<int>(reply) - 1); }
+
 /// Creates an empty message. Throws for an id without a message.
 std::shared_ptr<google::protobuf::Message> newMessage(messageID id);
 /// Parses the body of a packet with this id. Throws a FormatError if it is invalid.

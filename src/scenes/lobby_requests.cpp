@@ -79,6 +79,5 @@ const LobbyRequest* lobbyRequestFor(ESceneEvent event) {
 std::optional<std::string> replyNameFor(ESceneEvent event) {
     const LobbyRequest* const request = lobbyRequestFor(event);
     if (!request) return std::nullopt;
-    const auto reply = static_cast<messageID>(static_cast<int>(request->id) + 1);
-    return newMessage(reply)->GetDescriptor()->name().substr(1);
+    return newMessage(replyTo(request->id))->GetDescriptor()->name().substr(1);
 }

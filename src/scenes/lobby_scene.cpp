@@ -29,9 +29,6 @@ void LobbyScene::onEnable(const Args& body) {
     AudioManager::GetInstance().PlayBGM(LobbyMusicId);
 }
 
-/// Returns the request of a reply, whose id is always one higher.
-static messageID requestOf(messageID reply) { return static_cast<messageID>(static_cast<int>(reply) - 1); }
-
 void LobbyScene::regNotifies() {
     MenuScene::regNotifies();
     for (const ReplyHandler& reply : lobbyReplyHandlers())

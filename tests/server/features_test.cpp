@@ -26,12 +26,11 @@ class FeaturesTest : public GameTest {
         };
         const std::unique_ptr<google::protobuf::Message> request(make("c" + name)), answer(make("s" + name));
         EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(fields, request.get()));
-        const int id = msg::messageID_descriptor()->FindValueByName("C" + name)->number();
+        const auto id = static_cast<messageID>(msg::messageID_descriptor()->FindValueByName("C" + name)->number());
         client->otherPackets.clear();
-        client->sendBytes(TestClient::frame(static_cast<messageID>(id), request->SerializeAsString()) +
-                          TestClient::frame(messageID::Cheart));
+        client->sendBytes(TestClient::frame(id, request->SerializeAsString()) + TestClient::frame(messageID::Cheart));
         client->waitFor(messageID::Sheart);
-        const auto got = client->otherPackets.extract(static_cast<messageID>(id + 1));
+        const auto got = client->otherPackets.extract(replyTo(id));
         EXPECT_TRUE(got) << "no reply to " << name;
         reply = got ? got.mapped() : "";
         EXPECT_TRUE(answer->ParseFromString(reply));

@@ -2,6 +2,7 @@
 #include <google/protobuf/text_format.h>
 
 #include "game_test.h"
+#include "net/request.h"
 #include "server/session_manager.h"
 
 using google::protobuf::DescriptorPool;
@@ -35,9 +36,9 @@ class ProgressionTest : public GameTest, public server::ClientConnection {
         };
         const auto request = make("c" + name), answer = make("s" + name);
         EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(fields, request.get()));
-        const int id = msg::messageID_descriptor()->FindValueByName("C" + name)->number();
-        mAwaited = static_cast<messageID>(id + 1);
-        sessions.receive(*this, static_cast<messageID>(id), request->SerializeAsString());
+        const auto id = static_cast<messageID>(msg::messageID_descriptor()->FindValueByName("C" + name)->number());
+        mAwaited = replyTo(id);
+        sessions.receive(*this, id, request->SerializeAsString());
         EXPECT_TRUE(answer->ParseFromString(mReply));
         const auto* result = answer->GetDescriptor()->FindFieldByName("result");
         return !result || !result->enum_type() || answer->GetReflection()->GetEnumValue(*answer, result) == msg::ok;

@@ -8,6 +8,7 @@
 
 #include "net/message_id.h"
 #include "net/packet.h"
+#include "net/request.h"
 #include "server/account.pb.h"
 #include "server/game_server.h"
 
@@ -45,7 +46,7 @@ class TestClient {
     Reply request(messageID id, const google::protobuf::Message& request = msg::cPlayer()) {
         sendBytes(frame(id, request.SerializeAsString()));
         Reply reply;
-        EXPECT_TRUE(reply.ParseFromString(waitFor(static_cast<messageID>(static_cast<int>(id) + 1))));
+        EXPECT_TRUE(reply.ParseFromString(waitFor(replyTo(id))));
         return reply;
     }
     msg::sLogin signIn(const std::string& code) {

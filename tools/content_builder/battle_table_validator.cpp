@@ -20,6 +20,7 @@
 #include "battle/passives/types.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/skills/types.h"
+#include "config/dash_upgrades.h"
 #include "config/tables.h"
 #include "config/tables/buffs.h"
 #include "config/tables/bullets.h"
@@ -208,7 +209,7 @@ class BattleTableValidator {
         for (const int32_t id : numbers(row.unlockskills))
             if (!row.passive) requireUpgrade({"SkillConfig", row.id, "unlockskills"}, id, row.id);
         for (const auto hero : HeroConfig::GetInstance().rows())
-            if (row.initial && !row.skillpool && (row.sect == 0 || row.sect == hero->schtype))
+            if (isDashUpgrade(row) && isForSchool(row, hero->schtype))
                 requireUpgrade({"SkillConfig", row.id, "initial"}, row.id, hero->dashSkill);
     }
 

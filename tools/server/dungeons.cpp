@@ -1,4 +1,5 @@
 #include "config/cell_parser.h"
+#include "config/dash_upgrades.h"
 #include "platform/files/json.h"
 #include "server/features.h"
 
@@ -32,11 +33,8 @@ void start(AccountContext& context, const msg::cDungeonStart& request, msg::sDun
     rollBossLoot(context, map->bossnum, run);
     *reply.mutable_bossloot() = run.loot();
     const int32_t school = context.tables.heroes.GetConfigItem(context.account.player().roleid())->schtype;
-    for (const auto skill : context.tables.skills.rows()) {
-        // Upgrades of a school that are available from the start improve its dash, which heroes of other schools do not have.
-        const bool upgradesDash = skill->initial && !skill->skillpool && skill->sect > 0;
-        if (!upgradesDash || skill->sect == school) reply.add_skills(skill->id);
-    }
+    for (const auto skill : context.tables.skills.rows())
+        if (!isDashUpgrade(*skill) || isForSchool(*skill, school)) reply.add_skills(skill->id);
     countTaskProgress(context, Goal::Dungeon);
 }
 

@@ -4,6 +4,7 @@
 #include <random>
 #include <utility>
 
+#include "net/request.h"
 #include "platform/log.h"
 #include "platform/message.h"
 #include "server/account_diff.h"
@@ -68,8 +69,7 @@ void SessionManager::handleRequest(ClientConnection& client, messageID id, std::
     }
     if (!session) throw InvalidOperation("request before sign-in");
     AccountContext context = updateAccount(*session);
-    client.send(static_cast<messageID>(static_cast<int>(id) + 1),
-                list ? (*list)(session->account) : runHandler(*session, context, id, body));
+    client.send(replyTo(id), list ? (*list)(session->account) : runHandler(*session, context, id, body));
     updateStage(*session, id);
     pushChanges(*session);
     pushPrizes();
