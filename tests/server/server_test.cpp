@@ -293,6 +293,60 @@ TEST_F(ServerTest, SendsMissedPushesAfterAReconnect) {
     EXPECT_EQ(second.lastPush<msg::sLogout>(messageID::Slogout).reason(), 2);
 }
 
+/// The server stops after it has handled a request, and the client has not received the reply. It repeats the request when
+/// another server has started.
+TEST_F(ServerTest, ARestartChargesNothingTwice) {
+    auto server = std::make_unique<GameServer>(tables, path("accounts"));
+    const auto restart = [&] {
+        server.reset();
+        server = std::make_unique<GameServer>(tables, path("accounts"));
+    };
+    const auto repeat = [&]<class Reply>(messageID id, const google::protobuf::Message& request, Reply reply) {
+        {
+            TestClient client(*server);
+            client.signInAsNewClient("u1");
+            client.request<Reply>(id, request);
+        }
+        restart();
+        TestClient client(*server);
+        client.signIn("u1");
+        client.request<msg::sPlayer>(messageID::Cplayer);
+        reply = client.request<Reply>(id, request);
+        EXPECT_EQ(reply.result(), msg::ok);
+        return reply;
+    };
+    server::Account account;
+    const auto readAccount = [&] { server->editAccount("u1", [&](server::Account& stored) { account = stored; }); };
+    readAccount();
+    const int stones = account.player().manastone(), power = account.player().power(), costOfDungeon = 6;
+
+    msg::cPowerBuy purchase;
+    purchase.set_id(2);
+    EXPECT_EQ(repeat(messageID::CpowerBuy, purchase, msg::sPowerBuy()).items(0).num(), 60);
+    readAccount();
+    EXPECT_EQ(account.player().manastone(), stones - 50);
+    EXPECT_EQ(account.player().power(), power + 60);
+
+    msg::cDungeonStart start;
+    start.set_id(1);
+    EXPECT_GT(repeat(messageID::CdungeonStart, start, msg::sDungeonStart()).skills_size(), 0);
+    readAccount();
+    EXPECT_EQ(account.player().power(), power + 60 - costOfDungeon);
+    EXPECT_EQ(account.run().loot_size(), 3);
+
+    repeat(messageID::CdungeonRebirth, msg::cDungeonRebirth(), msg::sDungeonRebirth());
+    readAccount();
+    EXPECT_EQ(account.run().revived(), 1);
+
+    // The next battle costs stamina again.
+    msg::cDungeonEnd report;
+    report.set_id(1);
+    repeat(messageID::CdungeonEnd, report, msg::sDungeonEnd());
+    repeat(messageID::CdungeonStart, start, msg::sDungeonStart());
+    readAccount();
+    EXPECT_EQ(account.player().power(), power + 60 - 2 * costOfDungeon);
+}
+
 TEST_F(ServerTest, FilesDoNotRevealLoginCodes) {
     const std::string code = "../../secret@key";
     int64_t id = 0;
@@ -327,6 +381,10 @@ TEST_F(ServerTest, SavesBeforeReplying) {
         next.editAccount("u1", [&](server::Account& account) { EXPECT_EQ(account.farm().farms(plot - 1).id(), 6001); });
     }
 
+    msg::cDungeonStart start;
+    start.set_id(1);
+    ASSERT_EQ(client.request<msg::sDungeonStart>(messageID::CdungeonStart, start).result(), msg::ok);
+
     // Changes that cannot be saved are refused.
     fs::rename(path("accounts"), path("away"));
     writeFile(path("accounts"), "in the way");
@@ -336,9 +394,18 @@ TEST_F(ServerTest, SavesBeforeReplying) {
     request.set_autoplant(1);
     EXPECT_EQ(client.request<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::fail);
     EXPECT_EQ(client.request<msg::sFarmInfo>(messageID::CfarmInfo).farms(0).autoplant(), 0);
+    // A refused revival would end the battle. The client has to repeat it when accounts can be saved again.
+    client.sendBytes(TestClient::frame(messageID::CdungeonRebirth) + TestClient::frame(messageID::Cheart));
+    client.waitFor(messageID::Sheart);
+    EXPECT_FALSE(client.otherPackets.contains(messageID::SdungeonRebirth));
     fs::remove(path("accounts"));
     fs::rename(path("away"), path("accounts"));
     EXPECT_EQ(client.request<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::ok);
+    EXPECT_TRUE(client.waitForClose());
+    TestClient again(server);
+    again.signIn("u1");
+    again.request<msg::sPlayer>(messageID::Cplayer);
+    EXPECT_EQ(again.request<msg::sDungeonRebirth>(messageID::CdungeonRebirth).result(), msg::ok);
 }
 
 TEST_F(ServerTest, RenamesDamagedFiles) {
@@ -363,6 +430,21 @@ TEST_F(ServerTest, RenamesDamagedFiles) {
     EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);
     fs::remove(path("accounts/salt"));
     EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);
+}
+
+/// An older server reads the accounts of a newer one. What it does not know stays in a copy.
+TEST_F(ServerTest, KeepsCopiesOfAccountsWithUnknownFields) {
+    int64_t id = 0;
+    {
+        const GameServer server(tables, path("accounts"));
+        id = TestClient(server).signIn("u1").playerid();
+    }
+    const std::string file = accountFile(), text = readFile(file)->insert(1, R"("aquarium": {"fish": [{"id": 3}]},)");
+    writeFile(file, text);
+    const GameServer server(tables, path("accounts"));
+    EXPECT_EQ(TestClient(server).signIn("u1").playerid(), id);
+    EXPECT_EQ(readFile(file + ".before"), text);
+    EXPECT_THAT(problems, ElementsAre(HasSubstr("aquarium")));
 }
 
 // Changes to an account's file take effect while the player is online.
@@ -404,6 +486,7 @@ TEST_F(ServerTest, DropsReferencesToRemovedRows) {
         EXPECT_EQ(std::ranges::count(account.bag().items(), 6001, &msg::pItem::id), 0);
         EXPECT_GT(account.bag().items_size(), 20);
     });
+    EXPECT_THAT(*readFile(accountFile() + ".before"), HasSubstr("6001"));
 }
 
 /// Rows may end early, and lists may contain other values than a request handler expects.

@@ -65,13 +65,30 @@ std::optional<Account> AccountFiles::readChanged(const std::string& name) {
     const fs::file_time_type time = fs::last_write_time(path, missing);
     if (missing || time == mFileTimes[name]) return std::nullopt;
     mFileTimes[name] = time;
+    const std::string text = readFile(path).value_or("");
     Account account;
-    const auto status = json::JsonStringToMessage(readFile(path).value_or(""), &account);
+    auto status = json::JsonStringToMessage(text, &account);
     if (status.ok() && account.id() > 0) return account;
     const std::string error = status.ToString();  // the first line is the reason, the others quote the text
     const std::string reason = status.ok() ? "it has no id" : error.substr(0, error.find('\n'));
+
+    json::JsonParseOptions options;
+    options.ignore_unknown_fields = true;  // of a newer server, or misspelt by hand
+    account.Clear();
+    status = json::JsonStringToMessage(text, &account, options);
+    if (status.ok() && account.id() > 0) {
+        keepCopy(name, reason);
+        return account;
+    }
     logError(fmt::format("server: {} is damaged, renamed to {}: {}", path, renameDamaged(path), reason));
     return std::nullopt;
+}
+
+void AccountFiles::keepCopy(const std::string& name, const std::string& reason) const {
+    const std::string path = pathOf(name), text = readFile(path).value_or("");
+    std::string copy = path + ".before";
+    for (int number = 2; !createFile(copy, text); ++number) copy = fmt::format("{}.before{}", path, number);
+    logWarning(fmt::format("server: {} loses data, copied to {}: {}", path, copy, reason));
 }
 
 void AccountFiles::save(const std::string& name, const Account& account) {

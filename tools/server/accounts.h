@@ -19,8 +19,11 @@ class AccountFiles {
     std::vector<std::string> names() const;
     bool has(const std::string& name) const;
     /// Returns the account if its file has changed since this object last read or wrote it, because files can be edited by hand.
-    /// Returns nothing for an unchanged, missing or damaged file; a damaged file is logged and renamed.
+    /// Returns nothing for an unchanged, missing or damaged file; a damaged file is logged and renamed. Ignores unknown fields,
+    /// which the account loses when it is saved, and keeps a copy of the file.
     std::optional<Account> readChanged(const std::string& name);
+    /// Copies the file of an account that is about to lose data to NAME.json.before, with a number if that exists already.
+    void keepCopy(const std::string& name, const std::string& reason) const;
     void save(const std::string& name, const Account& account);
     void remove(const std::string& name);
 

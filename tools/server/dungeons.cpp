@@ -26,8 +26,12 @@ void start(AccountContext& context, const msg::cDungeonStart& request, msg::sDun
     const msg::pDungeon& dungeon = dungeonOf(context, request.id());
     require(dungeon.status() != Locked, eResult::DungeonLimit);
     const auto map = context.tables.maps.GetConfigItem(dungeon.id());
-    pay(context, singleItem(PowerItem, map->cost));
     Run& run = *context.account.mutable_run();
+    const bool isPaid = context.isRepeated && run.map() == map->id && !run.has_end();  // but the client could not enter
+    if (!isPaid) {
+        pay(context, singleItem(PowerItem, map->cost));
+        countTaskProgress(context, Goal::Dungeon);
+    }
     run.Clear();
     run.set_map(map->id);
     rollBossLoot(context, map->bossnum, run);
@@ -35,7 +39,6 @@ void start(AccountContext& context, const msg::cDungeonStart& request, msg::sDun
     const int32_t school = context.tables.heroes.GetConfigItem(context.account.player().roleid())->schtype;
     for (const auto skill : context.tables.skills.rows())
         if (!isDashUpgrade(*skill) || isForSchool(*skill, school)) reply.add_skills(skill->id);
-    countTaskProgress(context, Goal::Dungeon);
 }
 
 void recordFastestRun(AccountContext& context, const msg::cDungeonEnd& report) {

@@ -13,10 +13,14 @@
 
 namespace server {
 
-/// Requests that clients repeat when the connection was lost before the reply arrived. The stored reply is sent again, so that
-/// the player does not pay or receive anything twice.
+/// Requests that are repeated when the connection was lost before the reply arrived: by the client, or by a player who wanted to
+/// start a dungeon. The account keeps the last reply to each, also while the server restarts, so that the player does not pay or
+/// receive anything twice.
 constexpr messageID RepeatableRequests[] = {messageID::CcreateName,     messageID::CdungeonEnd, messageID::CdungeonRebirth,
-                                            messageID::CdungeonRefresh, messageID::CpowerBuy,   messageID::CsignReGet};
+                                            messageID::CdungeonRefresh, messageID::CpowerBuy,   messageID::CsignReGet,
+                                            messageID::CdungeonStart};
+/// Requests that get no reply while accounts cannot be saved. A refusal would end the battle or lose its rewards.
+constexpr messageID RequestsThatWait[] = {messageID::CdungeonEnd, messageID::CdungeonRebirth};
 
 template <class Message>
 static void send(ClientConnection& client, messageID id, const Message& message) {
@@ -69,36 +73,67 @@ void SessionManager::handleRequest(ClientConnection& client, messageID id, std::
     }
     if (!session) throw InvalidOperation("request before sign-in");
     AccountContext context = updateAccount(*session);
-    client.send(replyTo(id), list ? (*list)(session->account) : runHandler(*session, context, id, body));
+    const auto reply = list ? std::optional((*list)(session->account)) : runHandler(*session, context, id, body);
+    if (!reply) return;
+    client.send(replyTo(id), *reply);
     updateStage(*session, id);
     pushChanges(*session);
     pushPrizes();
 }
 
-/// Runs the request's handler and returns the reply's body. Restores the account if the request is refused or fails.
-std::string SessionManager::runHandler(Session& session, AccountContext& context, messageID id, std::string_view body) {
-    constexpr auto MaxDisconnection = std::chrono::seconds(30);
-    const auto last = session.sentReplies.find(id);
-    if (last != session.sentReplies.end() && hasJustReconnected(session) && last->second.request == body &&
-        Clock::now() - last->second.sentAt < MaxDisconnection)
-        return session.sentReplies.extract(last).mapped().reply;
-
+/// Runs the request's handler and returns the reply's body. Restores the account if the request is refused or fails. Returns
+/// nothing if the client has to repeat the request later.
+std::optional<std::string> SessionManager::runHandler(Session& session, AccountContext& context, messageID id,
+                                                      std::string_view body) {
+    if (auto lostReply = takeLostReply(session, id, body)) {
+        if (id != messageID::CdungeonStart && hasJustReconnected(session)) return lostReply;
+        context.isRepeated = true;
+    }
     const RequestHandlers::Handler& handler = *mHandlers.handler(id);
     const Account before = session.account;
     eResult result = eResult::Fail;
     try {
         std::string reply = handler.run(context, body);
         updateFeatures(context);
+        if (std::ranges::count(RepeatableRequests, id) > 0) rememberReply(session, id, body, reply);
         saveIfChanged(session);  // before the reply is sent
-        if (std::ranges::count(RepeatableRequests, id) > 0) session.sentReplies[id] = {std::string(body), reply, Clock::now()};
         return reply;
     } catch (const Refused& refused) {
         result = refused.result;
     } catch (const std::exception& error) {
         logErrorThrottled(std::string("server: request handler failed: ") + error.what());
+        if (dynamic_cast<const IoError*>(&error) && std::ranges::count(RequestsThatWait, id) > 0) {
+            session.account = before;
+            session.awaitsStorage = true;
+            session.savedBytes.clear();  // the next update tries to save again
+            return std::nullopt;
+        }
     }
     session.account = before;
     return handler.refusal(result);
+}
+
+void SessionManager::rememberReply(Session& session, messageID id, std::string_view body, const std::string& reply) {
+    auto& replies = *session.account.mutable_sentreplies();
+    removeIf(&replies, [&](const SentReply& sent) { return sent.request() == static_cast<int>(id); });
+    SentReply& sent = *replies.Add();
+    sent.set_request(static_cast<int>(id));
+    sent.set_body(std::string(body));
+    sent.set_reply(reply);
+    sent.set_time(now());
+}
+
+/// Removes and returns the reply to an equal request, if the connection was lost since. A client that has just reconnected also
+/// repeats what it has sent before it received its profile.
+std::optional<std::string> SessionManager::takeLostReply(Session& session, messageID id, std::string_view body) {
+    auto& replies = *session.account.mutable_sentreplies();
+    const auto sent = std::ranges::find_if(replies, [&](const SentReply& reply) {
+        return (reply.lost() || hasJustReconnected(session)) && reply.request() == static_cast<int>(id) && reply.body() == body;
+    });
+    if (sent == replies.end()) return std::nullopt;
+    std::string reply = std::move(*sent->mutable_reply());
+    replies.erase(sent);
+    return reply;
 }
 
 /// Advances the sign-in. A client that has just started requests the guide list right after the profile; a client that has
@@ -136,6 +171,10 @@ void SessionManager::signIn(ClientConnection& client, std::string_view body) {
     if (session.client != &client) {
         onDisconnected(client);
         endSession(session, SignedInElsewhere);
+        for (SentReply& sent : *session.account.mutable_sentreplies()) {
+            sent.set_lost(true);
+            sent.set_time(now());
+        }
     }
     session.client = &client;
     session.stage = Stage::SignedIn;
@@ -144,6 +183,7 @@ void SessionManager::signIn(ClientConnection& client, std::string_view body) {
     session.pushedState = session.lastSnapshot = session.olderSnapshot;
     session.clientMayBeAhead = true;
     session.isSubscribedToPrizes = false;
+    session.awaitsStorage = false;
 
     session.account.set_language(request.language());  // first, because a new account gets letters in this language
     AccountContext context = updateAccount(session);
@@ -180,9 +220,12 @@ void SessionManager::update() {
         tryRun("server: account update", [&] {
             if (hasReconnected) session.stage = Stage::Synced;
             updateAccount(session);
+            // A client notices a lost connection sooner than this, and repeats its requests right after the next sign-in.
+            removeIf(session.account.mutable_sentreplies(), [&](const SentReply& sent) { return now() - sent.time() > 30; });
             saveIfChanged(session);
             pushChanges(session);
             rotateSnapshots(session);
+            if (std::exchange(session.awaitsStorage, false)) session.client->close();  // the client reconnects and repeats
         });
     }
     std::erase_if(mSessions, [&](const auto& entry) {
@@ -279,7 +322,9 @@ bool SessionManager::reloadIfChanged(Session& session) {
     session.account = *std::move(account);
     session.savedBytes.clear();
     mLastId = std::max(mLastId, session.account.id());
+    const std::string bytes = deterministicBytes(session.account);
     removeUnknownIds(session.account, mTables, "server: account " + std::to_string(session.account.id()));
+    if (deterministicBytes(session.account) != bytes) mFiles.keepCopy(session.file, "the tables lack some of its ids");
     return true;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <chrono>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "server/accounts.h"
@@ -63,20 +64,18 @@ class SessionManager {
         bool isNewClient = false;       ///< true: the client has just started; false: it has reconnected
         /// True until the first push after a reconnect: the client may then know more than pushedState.
         bool clientMayBeAhead = false;
-        struct SentReply {
-            std::string request, reply;
-            Clock::time_point sentAt;
-        };
-        std::map<messageID, SentReply> sentReplies;  ///< the last reply to each of the RepeatableRequests
         bool isSubscribedToPrizes = false;
+        bool awaitsStorage = false;  ///< a request got no reply because the account could not be saved
         std::string savedBytes;  ///< the account as it is in its file, serialised
     };
 
     void handleRequest(ClientConnection& client, messageID id, std::string_view body);
     void signIn(ClientConnection& client, std::string_view body);
-    std::string runHandler(Session& session, AccountContext& context, messageID id, std::string_view body);
+    std::optional<std::string> runHandler(Session& session, AccountContext& context, messageID id, std::string_view body);
     void updateStage(Session& session, messageID request);
     static bool hasJustReconnected(const Session& session);
+    void rememberReply(Session& session, messageID id, std::string_view body, const std::string& reply);
+    static std::optional<std::string> takeLostReply(Session& session, messageID id, std::string_view body);
     Session& openSession(const std::string& code);
     Session* findSession(const ClientConnection& client);
     AccountContext updateAccount(Session& session);  ///< brings the account up to date
