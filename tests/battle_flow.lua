@@ -106,16 +106,17 @@ function Scenarios.leave()
     waitFor("the gift of the new day", function() return SignMgr.GetInstance.mIsGet == 0 end)
 end
 
+local Breath, Mask = 90, 35109  -- ids of a monster's skill and of the monster's name
+local function killHero()
+    for _ = 1, 2 do UnitMgr.GetInstance.Major:HandleHited(100000, Breath, 1, 1) end  -- the qi absorbs the first hit
+end
+
 --- Dies, is revived and dies again. The text `event` is yielded before the revival and before the end of the run, so
 --- that the test can disconnect the client.
 function Scenarios.loseAfterRevival(event)
     enterDungeon()
     local hero = UnitMgr.GetInstance.Major
-    local Breath, Mask = 90, 35109  -- ids of a monster's skill and of the monster's name
-    local function kill()
-        for _ = 1, 2 do hero:HandleHited(100000, Breath, 1, 1) end  -- two hits, because the qi absorbs the first one
-    end
-    kill()
+    killHero()
     waitFor "OpenReviveUI"
     waitForText(Text.get("felled_by", Text.byId(Mask)))
     if event then coroutine.yield(event) end
@@ -124,7 +125,7 @@ function Scenarios.loseAfterRevival(event)
         takeFirstSkill()
         coroutine.yield()
     end
-    kill()
+    killHero()
     if event then coroutine.yield(event) end
     waitFor "OpenBattleResultUI"
     waitForText(Text.get("felled_by", Text.byId(Mask)))
@@ -132,6 +133,23 @@ function Scenarios.loseAfterRevival(event)
     waitFor "OpenLobbyUI"
 end
 function Scenarios.loseOffline() Scenarios.loseAfterRevival "disconnect" end
+
+--- Asks for a revival while the server is down for longer than the countdown. The hero rises when it is back.
+function Scenarios.reviveWithoutServer()
+    enterDungeon()
+    local hero, OutageFrames = UnitMgr.GetInstance.Major, 20 * 60
+    killHero()
+    waitFor "OpenReviveUI"
+    coroutine.yield "stop server"
+    clickButton "rise_again"
+    for _ = 1, OutageFrames do coroutine.yield() end
+    assert(hero.Die and not GameMgr.GetInstance.mGameOver, "the run ended without the server")
+    coroutine.yield "start server"
+    waitFor("the revival", function() return not hero.Die end)
+    GameMgr.GetInstance:FailGameOver()
+    clickButton "back"
+    waitFor "OpenLobbyUI"
+end
 
 --- Loses while the server is down and returns to the lobby without waiting for it.
 function Scenarios.leaveWithoutServer()
@@ -141,7 +159,10 @@ function Scenarios.leaveWithoutServer()
     GameMgr.GetInstance:FailGameOver()
     clickButton "back"
     waitFor "OpenLobbyUI"
-    coroutine.yield "start server"
+end
+function Scenarios.signOut()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby)
+    waitFor "OpenLoginUI"
 end
 
 --- Loses while the server accepts requests but does not reply.

@@ -70,12 +70,27 @@ TEST_F(BattleFlowTest, SurvivesLostConnections) {
         EXPECT_EQ(account.run().revived(), 1);
         EXPECT_TRUE(account.run().has_end());
     });
-    go("leaveWithoutServer");
-    bool hasEnded = false;
-    EXPECT_TRUE(waitUntil([&] {
-        server->editAccount("Tom", [&](server::Account& account) { hasEnded = account.run().has_end(); });
-        return hasEnded;
-    }));
+}
+
+/// The game server is replaced during a revival, and then at the end of two battles. The player returns to the lobby, and after
+/// the second battle signs out.
+TEST_F(BattleFlowTest, SurvivesRestartsOfTheServer) {
+    startGame();
+    ASSERT_TRUE(waitForScripts());
+    for (const char* scenario : {"enter", "leave", "reviveWithoutServer"}) go(scenario);
+    server->editAccount("Tom", [](server::Account& account) { EXPECT_EQ(account.run().revived(), 1); });
+    for (const bool signsOut : {false, true}) {
+        go("leaveWithoutServer");
+        if (signsOut) go("signOut");
+        startServer(port);
+        if (signsOut) go("enter");
+        EXPECT_TRUE(waitUntil([&] {
+            bool hasEnded = false;
+            server->editAccount("Tom", [&](server::Account& account) { hasEnded = account.run().has_end(); });
+            return hasEnded;
+        }));
+    }
+    EXPECT_TRUE(waitUntil([&] { return listFiles(path("data/UnsentReports")).empty(); }));
 }
 
 /// Neither the result screen nor the lobby waits for the reply. The server still receives the result and stores the

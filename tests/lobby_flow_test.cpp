@@ -1,4 +1,5 @@
 #include "full_game_test.h"
+#include "net/router.h"
 #include "server/account.pb.h"
 
 /// End-to-end test of the lobby: the sample game with real servers, driven by the scenarios in lobby_flow.lua.
@@ -12,6 +13,19 @@ class LobbyFlowTest : public FullGameTest {
         return mYielded;
     }
 
+    /// Starts another server with the same accounts, and waits until the client has received all changes from it.
+    void replaceServer() {
+        const int64_t time = server->time();
+        const uint16_t port = server->port();
+        server.reset();
+        startServer(port);
+        server->advanceClock(time - server->time());
+        Router& router = Router::GetInstance();
+        bool hasLastPush = false;
+        router.OnMsg(messageID::SpayActivityUpdate, [&](const std::string&) { hasLastPush = true; }, &router);
+        EXPECT_TRUE(waitUntil([&] { return hasLastPush; }));
+        router.UnMsg(messageID::SpayActivityUpdate, &router);
+    }
     void onScenarioYield(const std::string& text) override {
         mYielded = text;
         if (text == "disconnect") server->closeConnections();
@@ -36,8 +50,8 @@ class LobbyFlowTest : public FullGameTest {
     std::string mYielded;
 };
 
-/// Starts the program, updates it, signs in, uses every feature of the lobby despite four lost connections, and changes
-/// to another account and back.
+/// Starts the program, updates it, signs in, uses every feature of the lobby despite four lost connections, continues with
+/// another server, and changes to another account and back.
 TEST_F(LobbyFlowTest, UsesEveryFeatureThenAnotherAccount) {
     startGame();
     ASSERT_TRUE(waitForScripts());
@@ -45,6 +59,8 @@ TEST_F(LobbyFlowTest, UsesEveryFeatureThenAnotherAccount) {
     go("enterAsTom");
     go("useEveryFeature");
     const std::string shown = lobbyLists();
+    replaceServer();
+    EXPECT_EQ(lobbyLists(), shown);
 
     go("signOut");
     go("enterAsJerry");

@@ -14,6 +14,7 @@
 #include "net/request.h"
 #include "net/router.h"
 #include "platform/class_binding.h"
+#include "scenes/battle_report.h"
 #include "scenes/lobby_world.h"
 
 void BattleScene::regNotifies() {
@@ -32,7 +33,6 @@ void BattleScene::validateArguments(const Args& body) const {
 }
 
 void BattleScene::onEnable(const Args& body) {
-    unRegNotifies();
     SceneBase::onEnable(body);
     mSendRevive = mSendDungeon = mSendReRoll = mHasEnded = false;
     mMapId = intArgument(body, 0);
@@ -60,24 +60,17 @@ void BattleScene::tearDown() {
     CameraMgr::GetInstance().HideMainCamera();
 }
 
-/// Keeps an unanswered battle report pending after the battle. It is sent again after each reconnection until the server
-/// answers or the player leaves the lobby.
 void BattleScene::onDisable() {
     tearDown();
     SceneBase::onDisable();
-    if (!mSendDungeon) return;
-    regNetNotify(messageID::SdungeonEnd, [this](const std::string&) { mSendDungeon = false; });
-    regNotify(GameEvent::RefreshScene, [this](const Args&) {
-        mSendDungeon = mSendDungeon && SceneMgr::GetInstance().mCurState == ESCENESTATE::LOBBY;
-        if (mSendDungeon) sendReport();
-    });
 }
 
 void BattleScene::onEvent(ESceneEvent id, const Args& body) {
     if (id == ESceneEvent::ExitBattle) ExitBattle();
     if (id == ESceneEvent::EndDungeon) C2SEndDungeon();
-    if (id == ESceneEvent::MajorRevive) C2SRevive(intArgument(body, 0));
-    if (id == ESceneEvent::ReRoll) C2SReRoll();
+    // A repeated click must not use up a second revival or reroll. `onRefresh` repeats the request if the connection was lost.
+    if (id == ESceneEvent::MajorRevive && !(mSendRevive && mReviveType == intArgument(body, 0))) C2SRevive(intArgument(body, 0));
+    if (id == ESceneEvent::ReRoll && !mSendReRoll) C2SReRoll();
 }
 
 void BattleScene::onRefresh() {
@@ -155,6 +148,7 @@ void BattleScene::C2SEndDungeon() {
         pick.set_count(count);
     }
     mSendDungeon = true;
+    storeBattleReport(ProtobufExtention::Deserialize(report));
     sendReport();
 }
 void BattleScene::sendReport() const {

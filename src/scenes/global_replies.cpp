@@ -22,6 +22,7 @@
 #include "lobby/task_mgr.h"
 #include "net/protobuf_extention.h"
 #include "net/router.h"
+#include "scenes/battle_report.h"
 #include "scenes/reply_steps.h"
 
 // Handlers in the order of their message ids.
@@ -85,6 +86,7 @@ const std::vector<ReplyHandler>& globalReplyHandlers() {
         handle(SequipReset, {raise(ResetEquipReward, {"items"})}),
 
         handle(SdungeonList, {passTo(&PlayerDataMgr::InitDungeonData)}),
+        handle(SdungeonEnd, {[](const MessagePtr&) { removeStoredBattleReport(); }}),
         handle(SdungeonUpdate, {passTo(&PlayerDataMgr::UpdateDungeonData)}),
 
         handle(SnpcList, {passTo(&NpcDataMgr::InitData)}),

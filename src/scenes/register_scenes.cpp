@@ -1,6 +1,7 @@
 #include "flow/scene_mgr.h"
 #include "lobby/lobby_message_mgr.h"
 #include "net/router.h"
+#include "scenes/battle_report.h"
 #include "scenes/battle_scene.h"
 #include "scenes/lobby_scene.h"
 #include "scenes/load_scene.h"
@@ -22,7 +23,10 @@ static const bool isRegistered = [] {
             for (const ReplyHandler& reply : globalReplyHandlers()) Router::GetInstance().OnMsg(reply.id, reply.handler, &scenes);
         },
         .onEvent = [](ESceneEvent id, const Args& body) { LobbyMessageMgr::GetInstance().onEvent(id, body); },
-        .onRefresh = [] { LobbyMessageMgr::GetInstance().onRefresh(); },
+        .onRefresh = [] {
+            LobbyMessageMgr::GetInstance().onRefresh();
+            if (SceneMgr::GetInstance().mCurState != ESCENESTATE::BATTLE) sendStoredBattleReport();  // a battle repeats its own
+        },
     };
     return true;
 }();

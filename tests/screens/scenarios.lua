@@ -760,8 +760,9 @@ local places = {"tasks", "daily_sign_in", "seven_days", "mail", "alchemy", "farm
                 "heroes", "gear", "bag", "acupoints", "shop", "dungeons"}
 local seed = 0
 
---- Clicks random buttons. The server must accept every request that the UI offers: a refusal is an error.
-function Scenarios.clickRandomly()
+--- Clicks random buttons. The server must accept every request that the UI offers: a refusal is an error, unless
+--- `acceptsRefusals` is set.
+local function clickRandomly(acceptsRefusals)
     seed = seed + 1
     math.randomseed(seed)
     local Server = require "lib.server"
@@ -780,9 +781,17 @@ function Scenarios.clickRandomly()
         local words = button and fieldOf(button, "text") or ""
         if button and button:Click() then pressed[#pressed + 1] = words ~= "" and words or button.name end
         for _ = 1, 8 do coroutine.yield() end
-        if refusal then error(refusal) end
+        if refusal and not acceptsRefusals then error(refusal) end
     end
     Server.onError = onError
+end
+function Scenarios.clickRandomly() clickRandomly() end
+
+--- Signs in to a server that has more rows than the client's tables, and clicks random buttons.
+function Scenarios.useNewerServer()
+    UiDriver.signIn "wanderer"
+    giveItems{"realm 6", "1 1750", "2 9999", "4 9020", "103 1", "104 1", "203 1", "303 1", "403 3", "603 1", "5108 2", "5113 300"}
+    clickRandomly(true)
 end
 
 return Scenarios

@@ -1,9 +1,13 @@
+#include "config/tables.h"
+#include "config/tables/items.h"
 #include "lobby/player_data_mgr.h"
 #include "platform/ui/ui.h"
 #include "platform/scene/effect.h"
 #include "full_game_test.h"
 #include "renderer/reference_image.h"
 #include "renderer/window.h"
+
+#include <regex>
 
 namespace {
 struct ScreenConfig {
@@ -321,6 +325,23 @@ TEST_F(ScenarioTest, PlayerCanReturnAfterSigningInElsewhere) {
     runScenario("signInWithItems");
     server->kick("wanderer", 2);
     runScenario("signInAgain");
+}
+
+/// A server that was updated while the client runs sends ids that the client's tables do not have.
+TEST_F(ScenarioTest, UnknownIdsOfANewerServerAreLeftOut) {
+    ASSERT_TRUE(waitForScripts());
+    for (const char* name : {"HeroConfig", "MapConfig", "RelicConfig", "TaskConfig", "NewPlayerTaskConfig", "NpcConfig",
+                             "MissionConfig", "GuideConfig", "ShopConfig", "StoreConfig", "PetConfig", "HeadConfig"}) {
+        RowMap& rows = ConfigRes::configRes().at(name)->mCfgDict;
+        Rows older;
+        for (size_t i = 0; i < rows.size(); ++i)
+            if (i == 0 || i % 3 != 0) older.insert(*rows.nth(i));
+        rows.replace(older);
+    }
+    for (const int item : {103, 203, 303, 403, 603}) ItemConfig::GetInstance().mCfgDict.erase(item);
+    runScenario("useNewerServer");
+    const std::regex leftOut("^(taskCfg null|NewPlayerTaskConfig|NewGood Cfg is Null)");
+    for (const std::string& problem : problems) EXPECT_TRUE(std::regex_search(problem, leftOut)) << problem;
 }
 
 TEST_F(ScenarioTest, EnabledButtonsAreNeverRefused) {

@@ -33,12 +33,13 @@ function Revival.open()
     Widgets.fillButton(reviveButton, {text = Text.get "rise_again", request = {"MajorRevive", 0},
                                       detail = revivalsLeft > 0 and Text.get("times_left", revivalsLeft) or Text.get "last_time"})
     view:GetChild("giveUp").onClick:Add(giveUp)
-    local left = CountdownSeconds
+    local left, isRequested = CountdownSeconds, false
     local function show() view:Fill{seconds = math.ceil(left), time = {from = 0, sweep = left / CountdownSeconds}} end
     show()
     timer = Timer.every(0.1, function()
         if IsNull(reviveButton) then return Revival.stopCountdown() end  -- the run has ended
-        if reviveButton.waiting then return end  -- the request was sent
+        isRequested = isRequested or reviveButton.waiting
+        if isRequested then return end  -- the program repeats the request if the connection is lost
         if not UI.Root.isWindowActive then return end  -- the player looks at another window
         left = left - 0.1
         if left <= 0 then return giveUp() end
