@@ -20,13 +20,19 @@ std::string AssetBundleExt::scene() const {
     return mBundle && !mBundle->scenes().empty() ? mBundle->scenes()[0] : std::string();
 }
 
+/// Opens a bundle of the installed release. A damaged one is deleted, so that the update at the next start restores it.
+static std::unique_ptr<Bundle> openInstalledBundle(const std::string& key) {
+    const std::string path = AssetBundleConfig::AssetBundle_PATH() + key;
+    return std::make_unique<Bundle>(path, [path] { tryRun("a damaged bundle", [&] { removeFiles(path); }); });
+}
+
 /// Reads the manifest, {"bundle key": [keys of all its dependencies, in the order of loading]}. False if there is none.
 bool AssetMgr::loadManifest() {
     if (mManifest) return true;
     const std::string path = AssetBundleConfig::AssetBundle_PATH() + AssetBundleConfig::ASSET_FILENAME;
     if (!fileExists(path)) return false;
     return tryRun(path, [&] {
-        const auto asset = std::dynamic_pointer_cast<TextAsset>(Bundle(path).load("AssetBundleManifest"));
+        const auto asset = std::dynamic_pointer_cast<TextAsset>(openInstalledBundle(AssetBundleConfig::ASSET_FILENAME)->load("AssetBundleManifest"));
         if (!asset) throw CastError("the bundle has no text AssetBundleManifest");
         OrderedMap<std::string, std::vector<std::string>> all;
         const auto listed = parseJson(asset->bytes, path).as<Value::Map>();
@@ -61,8 +67,7 @@ AssetMgr::BundlePtr AssetMgr::LoadVideoBundle(const std::string& key) {
 AssetMgr::BundlePtr AssetMgr::open(const std::string& key, std::vector<std::string> depends) {
     try {
         if (!isSafePath(key)) throw ArgumentError("the path is outside of the download folder");
-        auto file = std::make_unique<Bundle>(AssetBundleConfig::AssetBundle_PATH() + key);
-        return mAssetBundleDict[key] = std::make_shared<AssetBundleExt>(key, std::move(file), std::move(depends));
+        return mAssetBundleDict[key] = std::make_shared<AssetBundleExt>(key, openInstalledBundle(key), std::move(depends));
     } catch (const std::exception& error) {
         Log::e("AssetManager Don't have AssetBundle name=", key, ": ", error.what());
         return nullptr;

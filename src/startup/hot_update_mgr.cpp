@@ -60,15 +60,11 @@ std::string installedHeaderPath() { return installedPath(AppHeader::ResHdrFileNa
 /// Returns names and contents of all files in an archive. Throws if one is damaged, so that nothing of it is written.
 std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, const std::string& name) {
     std::vector<std::pair<std::string, std::string>> files;
-    try {
-        const ZipReader archive(std::move(bytes), name);
-        for (const std::string& file : archive.names()) {
-            if (file.ends_with('/')) continue;
-            if (!isSafePath(file)) throw FormatError(name + ": a file may not be named \"" + file + "\"");
-            files.emplace_back(file, archive.read(file).value_or(""));
-        }
-    } catch (const IoError& error) {
-        throw FormatError(error.what());  // the archive is damaged; an `IoError` means that the disk is full or broken
+    const ZipReader archive(std::move(bytes), name);
+    for (const std::string& file : archive.names()) {
+        if (file.ends_with('/')) continue;
+        if (!isSafePath(file)) throw FormatError(name + ": a file may not be named \"" + file + "\"");
+        files.emplace_back(file, archive.read(file).value_or(""));
     }
     return files;
 }
@@ -223,10 +219,12 @@ void HotUpdateMgr::skipTask(const TaskRow& row) {
 void HotUpdateMgr::retryLater(GameEvent event) {
     ++mFailures;
     raiseUpdateEvent(event);
+    const bool isLocalPhase = mTaskQueue.currentTask() < Task::CheckRemoteHeadRes;
     // A complete staged release may have replaced some of the installed files already.
-    const bool canStartWithInstalled = mTaskQueue.currentTask() >= Task::CheckRemoteHeadRes && mLocalHeader.hasAllContent() &&
-                                       !StagedRelease::isComplete();
-    if (canStartWithInstalled && mFailures >= MaxFailures) {
+    const bool canDoWithoutStaged = (isLocalPhase || mLocalHeader.hasAllContent()) && !StagedRelease::isComplete();
+    if (canDoWithoutStaged && mFailures >= MaxFailures && event == GameEvent::HotUpdateFail)
+        tryRun("hot update", [] { StagedRelease::begin(false); });  // frees disk space for the package and the player's settings
+    if (canDoWithoutStaged && mFailures >= MaxFailures && !isLocalPhase) {
         Log::w("update postponed until the next start");
         mTaskQueue.Clear();
         return raiseUpdateEvent(GameEvent::HotUpdateOver);
@@ -265,11 +263,12 @@ void HotUpdateMgr::compareWithPackage(const TaskRow&, std::string header) {
         mStreamHeader.LoadFromBytes(header);
         logVersion("StreamHeader", mStreamHeader);
     }
-    // A newer program always replaces the installed release, because older files may not fit it. Otherwise a package that
-    // lacks content must not replace a complete release.
+    // Files for a newer or older program may not fit this one, so they are always replaced. Otherwise a package that lacks
+    // content must not replace a complete release.
+    const bool isForOtherProgram = isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
+                                   (!header.empty() && isNewerVersion(mLocalHeader.appVersion, mStreamHeader.appVersion));
     const bool mayReplaceInstalled = mStreamHeader.hasAllContent() || !mLocalHeader.hasAllContent();
-    if (isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
-        (mayReplaceInstalled && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
+    if (isForOtherProgram || (mayReplaceInstalled && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
         Log::d("New StreamHeader Version 全量更新本地资源");
         mLocalHeader = mStreamHeader;
         mTaskQueue.InsertTasksAtFront({Task::ClearLocalResource, Task::ExtractLocalConfig, Task::ExtractLocalLuaCode,
@@ -280,12 +279,12 @@ void HotUpdateMgr::compareWithPackage(const TaskRow&, std::string header) {
     if (!mLocalHeader.channel.empty()) AppConfig::Channel = mLocalHeader.channel;  // sent with each sign-in
 }
 
-/// Deletes the installed release. The header goes first: without it, the rest is not taken for a complete release if the
-/// program is interrupted here.
+/// Deletes the installed release, except bundles that the next release may have, too. The header goes first: without it, the
+/// rest is not taken for a complete release if the program is interrupted here.
 void HotUpdateMgr::clearFolder(const TaskRow&, std::string) {
     removeFiles(installedHeaderPath());
+    StagedRelease::keepInstalledBundles();
     removeFiles(ResConfig::externalResDir());
-    StagedRelease::begin(false);
 }
 
 void HotUpdateMgr::readPackagedBundleList(const TaskRow&, std::string list) {
@@ -370,14 +369,16 @@ void HotUpdateMgr::compareBundles(const TaskRow&, std::string list) {
     const auto missing = StagedRelease::prepareDownloads(mRemoteMgr, mRemoteMgr.GetDifferentList(mLocalMgr));
     if (missing.empty()) return;
 
-    mUpdateBundleLst.assign(missing.begin(), missing.end());
-    mTaskQueue.InsertTasksAtFront({Task::UpdateBundle});
     totalSize = curSizeProgress = 0;
     for (const AssetMd5Cfg& bundle : missing) {
         Log::d("检查到需要更新的ab包=", bundle.ToString());
         totalSize += bundle.length;
     }
     Log::d("需要更新ab资源包  size=", totalSize, " bundlecount=", missing.size());
+    if (totalSize * 1024 > static_cast<double>(freeSpace(device().dataFolder)))
+        throw IoError("the disk has no space for " + std::to_string(std::llround(totalSize)) + " KB of bundles");
+    mUpdateBundleLst.assign(missing.begin(), missing.end());
+    mTaskQueue.InsertTasksAtFront({Task::UpdateBundle});
     raiseUpdateEvent(GameEvent::HotUpdateRemoteTotal, {totalSize});
     if (!device().onMobileData) return;
     Pause();
@@ -397,7 +398,9 @@ void HotUpdateMgr::saveBundle(const TaskRow& row, std::string bytes) {
 
 /// Installs the server's release, unless its header equals the installed one, which means that nothing has changed.
 void HotUpdateMgr::endUpdate(const TaskRow&, std::string) {
-    if (mRemoteHeader.mData != mLocalHeader.mData) {
+    if (mRemoteHeader.mData == mLocalHeader.mData) {
+        StagedRelease::begin(false);  // deletes what an abandoned update has left
+    } else {
         StagedRelease::markComplete(mRemoteHeader);
         if (!StagedRelease::install()) {  // the installed release is incomplete now: fill the folder again
             BeginHotUpdate();

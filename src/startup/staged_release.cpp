@@ -1,10 +1,12 @@
 #include "startup/staged_release.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <ranges>
 
 #include "foundation/res_config.h"
 #include "platform/files/cipher.h"
+#include "platform/files/zip.h"
 #include "platform/system/device.h"
 
 static constexpr const char *Header = AppHeader::ResHdrFileName, *List = AssetMd5Mgr::FileName;
@@ -42,30 +44,43 @@ void StagedRelease::begin(bool keepBundles) {
     }
 }
 
-/// A staged bundle counts as downloaded once a file of its name exists. So bundles that differ from the new list are
-/// deleted before the list is saved, and the list is saved before the first download.
+/// A staged bundle counts as downloaded if it is an archive. So the list is saved before the bundles of its release arrive.
+void StagedRelease::keepInstalledBundles() {
+    begin(true);
+    AssetMd5Mgr staged = readReleaseManifest<AssetMd5Mgr>(path(List));
+    std::vector<std::string> kept;
+    for (const auto& [name, bundle] : readReleaseManifest<AssetMd5Mgr>(installedPath(List)).mAssetDict) {
+        if (isArchive(path(name)) || !isArchive(installedPath(name))) continue;
+        staged.mAssetDict[name] = bundle;
+        kept.push_back(name);
+    }
+    if (kept.empty()) return;
+    writeReleaseManifest(path(List), staged.text());
+    for (const std::string& name : kept) moveFile(installedPath(name), path(name));
+}
+
+/// Deletes the bundles that differ from the new list before the list is saved.
 std::vector<AssetMd5Cfg> StagedRelease::prepareDownloads(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed) {
     for (const AssetMd5Cfg& bundle : readReleaseManifest<AssetMd5Mgr>(path(List)).GetDifferentList(list))
         removeFiles(path(bundle.mAssetName));
     writeReleaseManifest(path(List), list.mData);
-    std::erase_if(changed, [](const AssetMd5Cfg& bundle) { return fileSize(path(bundle.mAssetName)) > 0; });
+    std::erase_if(changed, [](const AssetMd5Cfg& bundle) { return isArchive(path(bundle.mAssetName)); });
     return changed;
 }
 
-/// Writes the header last, when all other files are on the disk: a release with a header is complete. Without downloads,
-/// because only the header has changed, there is no staging folder yet.
+/// Writes the header last, when all other files are on the disk: a release with a header is complete.
 void StagedRelease::markComplete(const AppHeader& header) {
-    syncFolder(device().dataFolder);
+    if (std::filesystem::exists(path(""))) syncFolder(path(""));  // missing if only the header has changed
     writeReleaseManifest(path(Header), header.mData);
-    syncFolder(device().dataFolder);
+    syncFolder(path(""));
 }
 bool StagedRelease::isComplete() { return isNewerVersion(readReleaseManifest<AppHeader>(path(Header)).appVersion, "0"); }
 
 bool StagedRelease::install() {
     if (!isComplete()) return true;
     if (tryRun("cannot install the new release", moveFiles)) return true;
+    for (const char* manifest : {Header, List}) removeFiles(installedPath(manifest));  // some of their files may be replaced
     removeFiles(path(""));
-    removeFiles(installedPath(Header));  // some of its files may be missing or replaced
     return false;
 }
 

@@ -9,11 +9,13 @@
 
 /// The staging folder of an update, `Update/` in the data folder. When the release in it is complete, its files are
 /// moved into the download folder. If that is interrupted, the next start finishes it without the server. So the game
-/// always has one complete release.
+/// always has one complete release. Bundles in the staging folder that the server's release still has are not downloaded again.
 struct StagedRelease {
     static std::string path(std::string_view file);  ///< of a file in the staging folder
-    /// Clears the staging folder. `keepBundles` keeps the bundles of an interrupted update, which may still be needed.
+    /// Clears the staging folder. `keepBundles` keeps its bundles, which the next release may still need.
     static void begin(bool keepBundles);
+    /// Moves the undamaged bundles of the installed release into the staging folder, before the release is deleted.
+    static void keepInstalledBundles();
     /// Returns those of the `changed` bundles that are still to be downloaded. Deletes staged bundles that differ from
     /// `list`.
     static std::vector<AssetMd5Cfg> prepareDownloads(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed);

@@ -2,6 +2,8 @@
 
 #include <SDL_image.h>
 
+#include <filesystem>
+
 #include "assets_test.h"
 #include "platform/files/texture.h"
 #include "platform/ui/canvas.h"
@@ -70,6 +72,24 @@ TEST_F(BundlesTest, LoadErrorsAreLogged) {
     EXPECT_EQ(bundles.LoadPrefab("p", "nothing"), nullptr);
     EXPECT_EQ(bundles.LoadAudioClip("p", "note"), nullptr);
     EXPECT_TRUE(problems.empty());
+}
+
+/// Only a wrong checksum shows that another copy of the bundle would help.
+TEST_F(BundlesTest, OnlyDamagedBundlesAreDeleted) {
+    writeManifest();
+    const std::string unreadable = path("AssetBundle/unreadable.ab");
+    std::filesystem::create_symlink("unreadable.ab", unreadable);  // a link to itself, which cannot be opened
+    EXPECT_FALSE(bundles.PreLoadBundle("unreadable"));
+    EXPECT_TRUE(std::filesystem::is_symlink(unreadable));
+
+    const std::string file = path("AssetBundle/q.ab");
+    std::string bytes = readRequiredFile(file);
+    bytes[bytes.find("q.ab")] ^= 1;
+    writeFile(file, bytes);
+    problems.clear();
+    EXPECT_EQ(bundles.LoadPrefab("q", "note"), nullptr);
+    EXPECT_THAT(problems, ElementsAre(HasSubstr("q.ab: a is damaged")));
+    EXPECT_FALSE(fileExists(file));
 }
 
 TEST_F(BundlesTest, VideosLoadWithoutAManifest) {

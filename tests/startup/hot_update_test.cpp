@@ -6,12 +6,12 @@
 #include <csignal>
 #include <map>
 
+#include "assets/bundle_mgr.h"
 #include "foundation/build_settings.h"
 #include "foundation/script_paths.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
 #include "content_builder/content_builder.h"
-#include "platform/files/assets.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
 #include "platform/system/device.h"
@@ -285,16 +285,23 @@ TEST_F(HotUpdateTest, KeepsACompatibleRelease) {
     BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
     ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
     EXPECT_FALSE(downloads().count("more.ab"));
-    serve("release");  // still the release for older programs: it is downloaded, but only once
-    EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
-    EXPECT_TRUE(downloads().count("more.ab"));
     server.takeRequestedFiles();
+    serve("release");  // still the release for older programs: it is installed, but only once, and from the bundles that are here
+    EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+    EXPECT_THAT(server.takeRequestedFiles(), ElementsAre("Header.bin", "Md5Config.txt"));
+    EXPECT_TRUE(downloads().count("more.ab"));
     ASSERT_TRUE(update());
     EXPECT_THAT(server.takeRequestedFiles(), ElementsAre("Header.bin"));
     pack("program", {{"scripts/logic/main.lua", "return 4"}}, "1.0.1", "1.1.0");
     serve("program");
     ASSERT_TRUE(update());
     EXPECT_EQ(downloads().at("Header.bin"), "\xEF\xBB\xBF" + *readFile(path("program/resources/Header.bin")));
+
+    device().packagedFolder = path("release/package/");  // the player returns to the older program, which may not fit this release
+    ASSERT_TRUE(update(GameEvent::DownLoadApp));
+    serve("release");
+    ASSERT_TRUE(update());
+    EXPECT_EQ(downloads().at("Header.bin"), "\xEF\xBB\xBF" + *readFile(path("release/resources/Header.bin")));
 }
 
 TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
@@ -331,12 +338,14 @@ TEST_F(HotUpdateTest, RepairsDamagedDownloads) {
         EXPECT_TRUE(update());
         EXPECT_EQ(downloads(), complete) << missing[0];
     }
-    // A wrong byte inside a bundle is noticed only when the game reads the file there.
+    // A wrong byte inside a bundle is noticed only when the game reads the file there. Only this bundle is downloaded again.
     std::string bundle = complete.at("changed.ab");
     bundle[bundle.find("index.json") + sizeof "index.json"] ^= 1;
     writeFile(path("data/AssetBundle/changed.ab"), bundle);
-    EXPECT_THROW(Bundle(path("data/AssetBundle/changed.ab")), IoError);
+    EXPECT_FALSE(BundleMgr::GetInstance().PreLoadBundle("changed"));
+    serve("old").takeRequestedFiles();
     EXPECT_TRUE(update());
+    EXPECT_THAT(serve("old").takeRequestedFiles(), ElementsAre("Header.bin", "Md5Config.txt", "changed.ab"));
     EXPECT_EQ(downloads(), complete);
 
     writeFile(path("data/AssetBundle/Lua/notes"), "");  // files that belong to no release are kept

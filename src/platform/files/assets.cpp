@@ -75,19 +75,8 @@ std::shared_ptr<Object> resolveAsset(std::string_view path) {
 
 Bundle::~Bundle() { std::erase(openBundles(), this); }
 
-/// Runs `read`. If it fails, deletes the bundle, so that the next start of the game restores it.
-template <class Read>
-static auto readOrDelete(const std::string& bundlePath, Read read) {
-    try {
-        return read();
-    } catch (const IoError&) {
-        removeFiles(bundlePath);
-        throw;
-    }
-}
-
-Bundle::Bundle(const std::string& path)
-    : mPath(path), mArchive(readOrDelete(path, [&] { return readRequiredFile(path); }), path) {
+Bundle::Bundle(const std::string& path, std::function<void()> onDamaged)
+    : mOnDamaged(std::move(onDamaged)), mArchive(readRequiredFile(path), path) {
     const Value index = parseJson(read("index.json").value_or(""), path + "/index.json");
     for (const auto& [name, entry] : mapOf(memberOf(index, "assets")))
         mEntries[name] = {textOf(memberOf(entry, "kind")), textOf(memberOf(entry, "file")), {}};
@@ -96,7 +85,12 @@ Bundle::Bundle(const std::string& path)
 }
 
 std::optional<std::string> Bundle::read(const std::string& file) const {
-    return readOrDelete(mPath, [&] { return mArchive.read(file); });
+    try {
+        return mArchive.read(file);
+    } catch (const FormatError&) {
+        mOnDamaged();
+        throw;
+    }
 }
 
 std::shared_ptr<Asset> Bundle::load(const std::string& name) {
@@ -105,7 +99,7 @@ std::shared_ptr<Asset> Bundle::load(const std::string& name) {
     Entry& entry = mEntries.at(name);
     if (auto loaded = entry.loaded.lock()) return loaded;
     const auto bytes = read(entry.file);
-    if (!bytes) throw IoError(name + ": its file is missing in the bundle");
+    if (!bytes) throw FormatError(name + ": its file is missing in the bundle");
     const auto asset = makeAsset(entry.kind, *bytes, name);
     entry.loaded = asset;
     return asset;

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -23,12 +24,12 @@ class TextAsset : public Asset {
 };
 
 /// An archive of assets. Its "index.json" is {"assets": {path: {"kind", "file"}}, "scenes": [paths]}. While a bundle
-/// exists, `findAsset` searches it. A bundle that turns out to be damaged deletes its file: the update at the next start
-/// of the game restores missing bundles.
+/// exists, `findAsset` searches it.
 class Bundle : public Object {
    public:
-    /// Throws an IoError or a FormatError for an invalid file.
-    explicit Bundle(const std::string& path);
+    /// Throws an IoError if the file cannot be read, and a FormatError if it is invalid. `onDamaged` is called when a part of the
+    /// archive does not match its checksum, now or in `load`.
+    explicit Bundle(const std::string& path, std::function<void()> onDamaged = [] {});
     ~Bundle() override;
     /// Returns an asset by its path, or null. Loads it unless it is still in use; throws if its file is invalid.
     std::shared_ptr<Asset> load(const std::string& name);
@@ -42,7 +43,7 @@ class Bundle : public Object {
     };
     std::optional<std::string> read(const std::string& file) const;
 
-    const std::string mPath;
+    const std::function<void()> mOnDamaged;
     ZipReader mArchive;
     OrderedMap<std::string, Entry> mEntries;
     std::vector<std::string> mScenes;

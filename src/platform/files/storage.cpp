@@ -118,8 +118,23 @@ bool createFile(const std::string& path, std::string_view bytes) {
 }
 
 void syncFolder(const std::string& folder) {
-    const File file{::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
-    if (file.handle < 0 || ::syncfs(file.handle) != 0) fail(folder, "written");
+    const auto sync = [](const std::string& path) {
+        const File file{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
+        if (file.handle < 0 || ::fsync(file.handle) != 0) fail(path, "written");
+    };
+    // Not `syncfs`, which would also wait for everything that other programs are writing.
+    std::error_code reason;
+    for (fs::recursive_directory_iterator at(folder, reason), end; !reason && at != end; at.increment(reason))
+        if (!at->is_symlink()) sync(at->path());
+    if (reason) throw IoError(folder + " cannot be read: " + reason.message());
+    sync(folder);
+}
+
+uint64_t freeSpace(const std::string& folder) {
+    std::error_code reason;
+    const fs::space_info disk = fs::space(folder, reason);
+    if (reason) throw IoError(folder + " cannot be read: " + reason.message());
+    return disk.available;
 }
 
 bool isSafePath(std::string_view path) {
@@ -200,7 +215,7 @@ void Settings::open(std::string path, bool isProtected) {
     mProtected = isProtected;
     mValues.clear();
     const bool isReadable = tryRun("stored settings are ignored", [&] {
-        if (const auto text = readFile(mPath)) mValues = *parseJson(*text, mPath).as<Value::Map>();
+        if (fs::exists(mPath)) mValues = *parseJson(readRequiredFile(mPath), mPath).as<Value::Map>();  // throws for a folder
     });
     if (isReadable) return;
     tryRun("damaged settings cannot be kept", [&] { renameDamaged(mPath); });  // `save` would replace the file

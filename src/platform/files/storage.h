@@ -19,8 +19,9 @@ void writeFile(const std::string& path, std::string_view bytes);
 void removeInterruptedWrites(const std::string& folder);
 /// Creates a file atomically. Returns false and changes nothing if it exists already.
 bool createFile(const std::string& path, std::string_view bytes);
-/// Waits until everything written below a folder is on the disk, so that a power failure cannot damage it.
+/// Waits until all files below a folder are on the disk, so that a power failure cannot damage them.
 void syncFolder(const std::string& folder);
+uint64_t freeSpace(const std::string& folder);  ///< bytes that can still be written to the folder's disk
 bool fileExists(const std::string& path);  ///< true for a regular file, false for a folder
 uint64_t fileSize(const std::string& path);  ///< 0 if the file does not exist
 /// True for a relative path that cannot leave its folder: without "..", leading slash, backslash, colon or NUL.

@@ -11,7 +11,7 @@
 static constexpr uint64_t FileLimit = uint64_t{256} << 20, ArchiveLimit = 4 * FileLimit;
 
 ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(bytes)), mName(std::move(name)) {
-    if (mBytes.empty()) throw IoError(mName + " is no archive: it is empty");  // the library would create a new archive
+    if (mBytes.empty()) throw FormatError(mName + " is no archive: it is empty");  // the library would create a new archive
     zip_error_t error;
     zip_error_init(&error);
     zip_source_t* source = zip_source_buffer_create(mBytes.data(), mBytes.size(), 0, &error);
@@ -20,7 +20,7 @@ ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(byt
         const std::string reason = zip_error_strerror(&error);
         zip_source_free(source);
         zip_error_fini(&error);
-        throw IoError(mName + " is no archive: " + reason);
+        throw FormatError(mName + " is no archive: " + reason);
     }
     zip_error_fini(&error);
     uint64_t size = 0;
@@ -32,7 +32,7 @@ ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(byt
     }
     if (size > ArchiveLimit) {
         zip_discard(archive);
-        throw IoError(mName + " is too large");
+        throw FormatError(mName + " is too large");
     }
     mArchive = archive;
 }
@@ -42,14 +42,14 @@ std::optional<std::string> ZipReader::read(const std::string& name) const {
     auto* archive = static_cast<zip_t*>(mArchive);
     zip_stat_t stat;
     if (zip_stat(archive, name.c_str(), 0, &stat) != 0) return std::nullopt;
-    if (stat.size > FileLimit) throw IoError(mName + ": " + name + " is too large");
+    if (stat.size > FileLimit) throw FormatError(mName + ": " + name + " is too large");
     const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen(archive, name.c_str(), 0), &zip_fclose);
     std::string bytes(stat.size, '\0');
     // The library compares the checksum only when it is asked to read beyond the end.
     char beyond = 0;
     if (!file || zip_fread(file.get(), bytes.data(), bytes.size()) != static_cast<zip_int64_t>(bytes.size()) ||
         zip_fread(file.get(), &beyond, 1) != 0)
-        throw IoError(mName + ": " + name + " is damaged");
+        throw FormatError(mName + ": " + name + " is damaged");
     return bytes;
 }
 

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-/// Reads a ZIP archive from memory. Throws an IoError with the archive's name for invalid or damaged data, checked by
+/// Reads a ZIP archive from memory. Throws a FormatError with the archive's name for invalid or damaged data, checked by
 /// checksums, and for archives that would unpack to more than 1 GB, or have a file of more than 256 MB.
 class ZipReader {
    public:
