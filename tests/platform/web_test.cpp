@@ -1,11 +1,8 @@
 #include "platform/system/web_request.h"
 
-#include <httplib.h>
-
-#include <thread>
-
 #include "game_test.h"
 #include "platform/files/storage.h"
+#include "resource_server/local_web_server.h"
 
 /// Tests of web requests against an HTTP server on this machine.
 class WebTest : public GameTest {
@@ -30,14 +27,7 @@ class WebTest : public GameTest {
         server.Post("/echo", [](const auto& request, auto& answer) {
             answer.set_content(request.get_header_value("Content-Type") + " " + request.body, "text/plain");
         });
-        server.set_keep_alive_max_count(1);  // an idle keep-alive connection would delay the end of the server
-        port = server.bind_to_any_port("127.0.0.1");
-        thread = std::thread([this] { server.listen_after_bind(); });
-        while (!server.is_running()) std::this_thread::yield();
-    }
-    ~WebTest() override {
-        server.stop();
-        thread.join();
+        port = server.start();
     }
     static const WebRequest& finished(const std::shared_ptr<WebRequest>& request) {
         while (!request->done()) std::this_thread::yield();
@@ -45,9 +35,8 @@ class WebTest : public GameTest {
     }
     std::string here(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port) + path; }
 
-    httplib::Server server;
-    std::thread thread;
     int port = 0;
+    LocalWebServer server;
 };
 
 TEST_F(WebTest, ReportsTheResult) {

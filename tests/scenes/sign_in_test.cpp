@@ -1,5 +1,4 @@
-#include <httplib.h>
-
+#include "resource_server/local_web_server.h"
 #include "scenes/scenes_test.h"
 #include "server/account.pb.h"
 
@@ -68,14 +67,12 @@ TEST_F(ScenesTest, AnnouncementIsReportedInEveryCase) {
         {"<html>", {3}},
     };
     const char* reply = "";
-    httplib::Server service;
-    service.set_keep_alive_max_count(1);  // an idle keep-alive connection would delay the end of the server
+    LocalWebServer service;
     service.Post("/", [&](const auto& request, auto& answer) {
         EXPECT_TRUE(request.body.starts_with("{\"language\":")) << request.body;
         answer.set_content(reply, "application/json");
     });
-    const std::string here = "http://127.0.0.1:" + std::to_string(service.bind_to_any_port("127.0.0.1"));
-    std::thread thread([&] { service.listen_after_bind(); });
+    const std::string here = "http://127.0.0.1:" + std::to_string(service.start());
     const auto answer = [&](const std::string& address) {
         clearEvents();
         send(ESceneEvent::RequestDataCenter, {address});
@@ -88,8 +85,6 @@ TEST_F(ScenesTest, AnnouncementIsReportedInEveryCase) {
     }
     for (const std::string& wrong : {here + "/nothing", std::string("http://127.0.0.1:1/"), std::string("no address")})
         EXPECT_EQ(answer(wrong), Args{3}) << wrong;
-    service.stop();
-    thread.join();
 }
 
 TEST_F(ScenesTest, SecondAccountSeesNoOldData) {

@@ -1,9 +1,6 @@
 #include "startup/launch_view.h"
 
-#include <httplib.h>
-
 #include <atomic>
-#include <thread>
 
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
@@ -13,6 +10,7 @@
 #include "platform/ui/shape.h"
 #include "platform/system/device.h"
 #include "platform/system/web_request.h"
+#include "resource_server/local_web_server.h"
 #include "startup/hot_update_mgr.h"
 
 /// Tests the launch screen of the sample game.
@@ -74,8 +72,8 @@ TEST_F(LaunchViewTest, ShowsTheUpdateProgress) {
 
 /// On a slow connection a single file can take minutes.
 TEST_F(LaunchViewTest, CountsTheBytesThatArrive) {
-    httplib::Server server;
     std::atomic<bool> isStopping = false;
+    LocalWebServer server;
     server.Get("/Header.bin", [](const auto&, auto& answer) {
         answer.set_content("AppVersion\t\t1.0.0\nConfigs\t\t1", "text/plain");
     });
@@ -86,9 +84,7 @@ TEST_F(LaunchViewTest, CountsTheBytesThatArrive) {
             return false;
         });
     });
-    BuildSettings::get().set("resourceUrl", "http://127.0.0.1:" + std::to_string(server.bind_to_any_port("127.0.0.1")));
-    std::thread thread([&] { server.listen_after_bind(); });
-    while (!server.is_running()) std::this_thread::yield();
+    BuildSettings::get().set("resourceUrl", "http://127.0.0.1:" + std::to_string(server.start()));
     writeFile(path("package/AssetBundle/Header.bin"), "AppVersion\t\t1.0.0");
     device().dataFolder = path("data/");
     HotUpdateMgr::GetInstance().BeginHotUpdate();
@@ -98,8 +94,6 @@ TEST_F(LaunchViewTest, CountsTheBytesThatArrive) {
     }
     EXPECT_EQ(status(), "Updating resources 3KB");
     isStopping = true;
-    server.stop();
-    thread.join();
     BuildSettings::get().set("resourceUrl", "");
 }
 

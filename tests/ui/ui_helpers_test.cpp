@@ -1,7 +1,3 @@
-#include <httplib.h>
-
-#include <thread>
-
 #include "config/tables.h"
 #include "video_renderer/video_writer.h"
 #include "foundation/notify_mgr.h"
@@ -10,6 +6,7 @@
 #include "platform/files/assets.h"
 #include "platform/files/storage.h"
 #include "platform/system/device.h"
+#include "resource_server/local_web_server.h"
 #include "ui/blur_filter.h"
 #include "ui/fgui_adapter.h"
 #include "ui/long_press_build_gesture.h"
@@ -385,15 +382,9 @@ TEST_F(UiHelpersTest, PlaysVideosFromEverySourceAndEndsInvalidOnes) {
     std::filesystem::copy(path("a.webm"), path("Resources/videos/a.webm"));
     writeFile(path("b.webm"), "no film");
 
-    httplib::Server server;
+    LocalWebServer server;
     server.Get("/a.webm", [&](const auto&, auto& answer) { answer.set_content(*readFile(path("a.webm")), "video/webm"); });
-    server.set_keep_alive_max_count(1);
-    const std::string here = "http://127.0.0.1:" + std::to_string(server.bind_to_any_port("127.0.0.1"));
-    std::jthread thread([&] { server.listen_after_bind(); });
-    struct Stop {  // stops the server before its thread is joined, even if an assertion fails
-        httplib::Server& server;
-        ~Stop() { server.stop(); }
-    } const stop{server};
+    const std::string here = "http://127.0.0.1:" + std::to_string(server.start());
 
     std::string log;
     const Value receiver("test");

@@ -1,13 +1,10 @@
 #include "resource_server/resource_server.h"
 
-#include <httplib.h>
-
 #include <map>
 #include <mutex>
-#include <thread>
 
-#include "platform/error.h"
 #include "platform/files/storage.h"
+#include "resource_server/local_web_server.h"
 
 struct ResourceServer::Impl {
     struct Response {
@@ -16,12 +13,11 @@ struct ResourceServer::Impl {
         bool isTruncated = false;
     };
     std::string folder;
-    httplib::Server server;
     int port = 0;
     std::mutex lock;  // protects responses and requestedFiles
     std::map<std::string, Response> responses;
     std::vector<std::string> requestedFiles;
-    std::thread thread;  // last, because it uses all of the above
+    LocalWebServer server;  // last, because its thread uses all of the above
 
     httplib::Server::HandlerResponse handle(const httplib::Request& request, httplib::Response& response) {
         const std::string file = request.path.substr(1);
@@ -43,22 +39,14 @@ struct ResourceServer::Impl {
 };
 
 ResourceServer::ResourceServer(const std::string& folder, int port) : mImpl(std::make_unique<Impl>()) {
-    httplib::Server& server = mImpl->server;
+    LocalWebServer& server = mImpl->server;
     mImpl->folder = folder + "/";
     server.set_mount_point("/", folder);
     server.set_tcp_nodelay(true);
-    server.set_keep_alive_max_count(1);  // an idle connection would delay the end of the server
     server.set_pre_routing_handler([this](const auto& request, auto& response) { return mImpl->handle(request, response); });
-    mImpl->port = port ? (server.bind_to_port("127.0.0.1", port) ? port : -1) : server.bind_to_any_port("127.0.0.1");
-    if (mImpl->port <= 0) throw IoError("port " + std::to_string(port) + " is in use");
-    mImpl->thread = std::thread([this] { mImpl->server.listen_after_bind(); });
+    mImpl->port = server.start(port);
 }
-
-ResourceServer::~ResourceServer() {
-    while (!mImpl->server.is_running()) std::this_thread::yield();  // stop() has no effect before
-    mImpl->server.stop();
-    mImpl->thread.join();
-}
+ResourceServer::~ResourceServer() = default;
 
 int ResourceServer::port() const { return mImpl->port; }
 std::string ResourceServer::address() const { return "http://127.0.0.1:" + std::to_string(mImpl->port) + "/"; }
