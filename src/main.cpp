@@ -65,14 +65,15 @@ void loadBuildSettings(const Options& options) {
         if (settings.text(name + "Url").empty()) settings.set(name + "Url", resources + "pages/" + name + ".html");
 }
 
-/// Returns the random id by which the game server recognises this device. It is created once and stored with the secrets.
+/// Returns the random id by which the game server recognises this device. It is created once and stored with the secrets; the
+/// update does not begin before that has succeeded.
 std::string deviceId() {
     std::string id = protectedSettings().text("deviceId");
     if (!id.empty()) return id;
     std::random_device source;
     id = fmt::format("{:08x}{:08x}{:08x}{:08x}", source(), source(), source(), source());
     protectedSettings().set("deviceId", id);
-    if (!protectedSettings().save()) throw std::runtime_error("cannot write to the game's data folder");
+    protectedSettings().save();
     return id;
 }
 

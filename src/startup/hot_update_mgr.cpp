@@ -171,6 +171,7 @@ static const char* failureName(WebRequest::Result failure, bool fromServer) {
 void HotUpdateMgr::finishRequest() {
     const auto request = std::exchange(mRequest, nullptr);
     const bool fromServer = rowOf(mTaskQueue.currentTask()).from == TaskRow::Server;
+    mHasInvalidDate = request->hasInvalidDate();
     if (request->result() == WebRequest::Result::Success) {
         Log::d("UpdateManager WebRequest ", fromServer ? "Remote " : "", "Sucess srcPath=", mRequestUrl);
         return runTask(std::move(request->bytes));
@@ -249,6 +250,7 @@ static void logVersion(const char* where, const AppHeader& header) {
 
 void HotUpdateMgr::compareWithPackage(const TaskRow&, std::string header) {
     raiseUpdateEvent(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
+    if (!protectedSettings().save()) throw IoError("the data folder cannot be written");  // the player would lose a new account
     StagedRelease::install();  // finishes an installation that was interrupted
     mLocalHeader = mStreamHeader = {};
     if (fileExists(installedHeaderPath())) {

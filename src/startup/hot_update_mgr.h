@@ -43,6 +43,7 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     void update() override;
 
     bool isRetrying() const { return mFailures > 0; }  ///< the last task failed and is retried automatically
+    bool hasInvalidDate() const { return mHasInvalidDate; }  ///< the last request failed for this reason, see `WebRequest`
     const std::string& version() const { return mLocalHeader.resVsersion; }  ///< of the installed release
     double totalSize = 0, curSizeProgress = 0;  ///< kilobytes of bundles to download, and downloaded so far
     double arrivedKilobytes() const;            ///< of the file that is being downloaded, which `curSizeProgress` does not count
@@ -78,5 +79,6 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     AssetMd5Mgr mLocalMgr, mRemoteMgr;                          // of the installed release, the server's release
     std::deque<AssetMd5Cfg> mLocalBundleLst, mUpdateBundleLst;  // bundles still to copy from the package, to download
     int mFailures = 0;                                          // in a row
+    bool mHasInvalidDate = false;
     double mSecondsUntilResume = 0;                             // 0: the pause lasts until `Resume` is called
 };

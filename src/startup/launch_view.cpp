@@ -24,7 +24,9 @@ static constexpr const char* StatusTexts[][3] = {
     {"Updating resources", "正在更新資源:", "正在更新资源:"},
     {"Some skills can control the launch direction.", "正在加載配置", "正在加载配置"},
     {"No connection. Trying again...", "連線失敗，正在重試...", "连接失败，正在重试..."},
-    {"The update cannot be stored. Is the device full?", "無法儲存更新，儲存空間是否已滿？", "无法保存更新，存储空间是否已满？"},
+    {"No secure connection. Is the date of this device right?", "無法安全連線，此裝置的日期是否正確？",
+     "无法安全连接，此设备的日期是否正确？"},
+    {"Cannot save the game's files. Is the disk full?", "無法儲存遊戲檔案，磁碟是否已滿？", "无法保存游戏文件，磁盘是否已满？"},
 };
 
 static constexpr const char* PageErrorTexts[] = {
@@ -70,7 +72,10 @@ void LaunchView::initData(UIPanel* panel) {
     listen(GameEvent::HotUpdateRemoteDataNetwork, [this](const Args&) { setRemoteDataNetWork(); });
     listen(GameEvent::HotUpdateOver, [this](const Args&) { handleUpdateOver(); });
     listen(GameEvent::DownLoadApp, [this](const Args& args) { handleDownLoadApp(args); });
-    listen(GameEvent::HotUpdateConnectError, [this](const Args&) { showStatus(NoConnection); });
+    listen(GameEvent::HotUpdateConnectError, [this](const Args&) {
+        const HotUpdateMgr* const updater = HotUpdateMgr::TryGetInstance();
+        showStatus(updater && updater->hasInvalidDate() ? InvalidDate : NoConnection);
+    });
     listen(GameEvent::HotUpdateFail, [this](const Args&) { showStatus(StorageFailed); });
 
     onClick("confirmPBtn", &LaunchView::OnClickPrivacy);

@@ -22,7 +22,7 @@ class LaunchView : public Component {
 
    private:
     void showPrivacyPage(bool shows);
-    enum Status { Checking, Updating, Loading, NoConnection, StorageFailed };
+    enum Status { Checking, Updating, Loading, NoConnection, InvalidDate, StorageFailed };
     enum Page { Progress, Privacy, NewApplication };
 
     void onLocalOver();

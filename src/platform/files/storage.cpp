@@ -200,20 +200,26 @@ std::string userDataFolder() {
 FolderLock::FolderLock(const std::string& folder) {
     const std::string path = folder + "/lock";
     createParentFolder(path);
-    mFile = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
-    if (mFile < 0) fail(path, "written");
+    mFile = ::open(path.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0644);
+    if (mFile < 0) {
+        logError(path + " cannot be written: " + std::strerror(errno));
+        return;
+    }
     if (::flock(mFile, LOCK_EX | LOCK_NB) != 0) {
         ::close(mFile);
         throw IoError(folder + " is in use by another game");
     }
     removeInterruptedWrites(folder);
 }
-FolderLock::~FolderLock() { ::close(mFile); }
+FolderLock::~FolderLock() {
+    if (mFile >= 0) ::close(mFile);
+}
 
 void Settings::open(std::string path, bool isProtected) {
     mPath = std::move(path);
     mProtected = isProtected;
     mValues.clear();
+    mIsSaved = true;
     const bool isReadable = tryRun("stored settings are ignored", [&] {
         if (fs::exists(mPath)) mValues = *parseJson(readRequiredFile(mPath), mPath).as<Value::Map>();  // throws for a folder
     });
@@ -242,6 +248,7 @@ std::string Settings::text(std::string_view name, std::string_view fallback) con
 }
 
 void Settings::set(const std::string& name, Value value) {
+    mIsSaved = false;
     if (value.isNull())
         mValues.erase(name);
     else
@@ -250,7 +257,7 @@ void Settings::set(const std::string& name, Value value) {
 
 bool Settings::save() {
     if (mPath.empty()) return true;  // never opened, as in tests
-    return tryRun("settings cannot be saved", [this] {
+    return mIsSaved = mIsSaved || tryRun("settings cannot be saved", [this] {
         writeFileAs(mPath, toJson(std::make_shared<ValueMap>(mValues), 1), mProtected ? 0600 : 0644);
     });
 }

@@ -39,7 +39,7 @@ std::vector<std::string> listFiles(const std::string& folder);
 std::string userDataFolder();
 
 /// Reserves a folder for this process until the lock is destroyed, and removes interrupted writes there. Throws an IoError if
-/// another process has reserved it.
+/// another process has reserved it. A folder that cannot be written needs no reservation: this is only logged.
 class FolderLock {
    public:
     explicit FolderLock(const std::string& folder);
@@ -61,12 +61,13 @@ class Settings {
     double real(std::string_view name, double fallback = 0) const;
     std::string text(std::string_view name, std::string_view fallback = {}) const;
     void set(const std::string& name, Value value);  ///< int64, double or string; null removes the value
-    /// Writes the file. Returns false and logs the reason if that fails; the values stay valid until the program ends.
+    /// Writes the file if values have changed. Returns false and logs the reason if that fails; the values stay valid until the
+    /// program ends.
     bool save();
 
    private:
     std::string mPath;
-    bool mProtected = false;
+    bool mProtected = false, mIsSaved = true;
     ValueMap mValues;
 };
 Settings& settings();           ///< the player's options
