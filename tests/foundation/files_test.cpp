@@ -164,4 +164,9 @@ TEST_F(FilesTest, SettingsPersistAndSecretsArePrivate) {
     writeFile(file, "{");
     second.open(file);
     EXPECT_EQ(readFile(file + ".damaged2"), "{") << "does not replace the first one";
+    writeFile(file + "/kept", "a folder in place of the file");
+    second.open(file);
+    second.set("name", "Ann");
+    EXPECT_TRUE(second.save());
+    EXPECT_TRUE(fileExists(file + ".damaged3/kept"));
 }

@@ -393,6 +393,27 @@ TEST_F(HotUpdateTest, KeepsTheReleaseWhenTheDiskIsFull) {
     setrlimit(RLIMIT_FSIZE, &before);
     std::signal(SIGXFSZ, handler);
     EXPECT_EQ(downloads(), old);
+
+    ResourceServer& server = serve("new");
+    server.setResponse("Md5Config.txt", "added.ab\t\tabc\t\t1e11\n");  // 100 TB
+    server.takeRequestedFiles();
+    ASSERT_TRUE(update());
+    EXPECT_TRUE(wasRaised(GameEvent::HotUpdateFail));
+    EXPECT_THAT(server.takeRequestedFiles(), testing::Not(testing::Contains("added.ab")));
+    EXPECT_EQ(downloads(), old);
+    EXPECT_FALSE(fs::exists(path("data/Update"))) << "it would take space from the player's settings";
+}
+
+/// Without its stored id the device would be another player at the next start.
+TEST_F(HotUpdateTest, WaitsUntilTheDeviceIdIsStored) {
+    writeFile(path("home"), "a file in place of the folder");
+    protectedSettings().open(path("home/secrets.json"));
+    protectedSettings().set("deviceId", "1");
+    ASSERT_TRUE(update(GameEvent::HotUpdateFail));
+    removeFiles(path("home"));
+    EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+    EXPECT_TRUE(fileExists(path("home/secrets.json")));
+    protectedSettings().open("");
 }
 
 TEST(UpdateFilesTest, ReadsAndOrdersVersions) {
