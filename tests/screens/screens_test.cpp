@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "config/tables.h"
 #include "config/tables/items.h"
 #include "lobby/player_data_mgr.h"
@@ -6,8 +8,6 @@
 #include "full_game_test.h"
 #include "renderer/reference_image.h"
 #include "renderer/window.h"
-
-#include <regex>
 
 namespace {
 struct ScreenConfig {

@@ -4,6 +4,8 @@
 #include <google/protobuf/io/coded_stream.h>
 #include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 
+#include <future>
+
 #include "game_test.h"
 #include "net/request.h"
 #include "platform/files/storage.h"
@@ -345,6 +347,29 @@ TEST_F(ServerTest, ARestartChargesNothingTwice) {
     repeat(messageID::CdungeonStart, start, msg::sDungeonStart());
     readAccount();
     EXPECT_EQ(account.player().power(), power + 60 - 2 * costOfDungeon);
+}
+
+/// Each game that is started with the local server has one of its own, but all use the same accounts.
+TEST_F(ServerTest, ServersCanShareAnAccount) {
+    constexpr int Purchases = 100;
+    GameServer first(tables, path("accounts")), second(tables, path("accounts"));
+    const auto countStones = [&] {
+        int stones = 0;
+        first.editAccount("u1", [&](server::Account& account) { stones = account.player().manastone(); });
+        return stones;
+    };
+    const int before = countStones();
+    const auto buyCoins = [](const GameServer& server) {
+        TestClient client(server);
+        client.signInAsNewClient("u1");
+        msg::cManaAirBuy purchase;
+        purchase.set_count(1);
+        for (int i = 0; i < Purchases; ++i) client.request<msg::sManaAirBuy>(messageID::CmanaAirBuy, purchase);
+    };
+    const auto other = std::async(std::launch::async, [&] { buyCoins(second); });
+    buyCoins(first);
+    other.wait();
+    EXPECT_EQ(countStones(), before - 2 * Purchases);
 }
 
 TEST_F(ServerTest, FilesDoNotRevealLoginCodes) {

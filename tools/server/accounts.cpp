@@ -4,8 +4,11 @@
 #include <google/protobuf/util/json_util.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 
 #include <array>
+#include <filesystem>
 
 #include "platform/error.h"
 #include "platform/files/storage.h"
@@ -24,6 +27,12 @@ static bool isSalt(std::string_view text) {
 
 AccountFiles::AccountFiles(std::string folder) : mFolder(std::move(folder)) {
     removeInterruptedWrites(mFolder);
+    readSalt();
+    mLockFile.reset(std::fopen((mFolder + "/lock").c_str(), "we"));
+}
+
+/// Reads the folder's salt, or creates one in a new folder.
+void AccountFiles::readSalt() {
     const std::string path = mFolder + "/salt";
     const auto stored = readFile(path);
     if (stored && isSalt(*stored)) {
@@ -57,14 +66,24 @@ std::vector<std::string> AccountFiles::names() const {
     return names;
 }
 
+AccountFiles::Lock::Lock(const AccountFiles& files) : mFile(files.mLockFile ? ::fileno(files.mLockFile.get()) : -1) {
+    ::flock(mFile, LOCK_EX);
+}
+AccountFiles::Lock::~Lock() { ::flock(mFile, LOCK_UN); }
+
+AccountFiles::Version AccountFiles::versionOf(const std::string& name) const {
+    struct stat about {};
+    if (::stat(pathOf(name).c_str(), &about) != 0) return {};
+    return {about.st_mtim.tv_sec, about.st_mtim.tv_nsec, about.st_ino};
+}
+
 bool AccountFiles::has(const std::string& name) const { return fileExists(pathOf(name)); }
 
 std::optional<Account> AccountFiles::readChanged(const std::string& name) {
     const std::string path = pathOf(name);
-    std::error_code missing;
-    const fs::file_time_type time = fs::last_write_time(path, missing);
-    if (missing || time == mFileTimes[name]) return std::nullopt;
-    mFileTimes[name] = time;
+    const Version version = versionOf(name);
+    if (version.inode == 0 || version == mVersions[name]) return std::nullopt;
+    mVersions[name] = version;
     const std::string text = readFile(path).value_or("");
     Account account;
     auto status = json::JsonStringToMessage(text, &account);
@@ -98,12 +117,12 @@ void AccountFiles::save(const std::string& name, const Account& account) {
     const auto status = json::MessageToJsonString(account, &text, options);
     if (!status.ok()) throw FormatError(status.ToString());
     writeFile(pathOf(name), text);
-    mFileTimes[name] = fs::last_write_time(pathOf(name));
+    mVersions[name] = versionOf(name);
 }
 
 void AccountFiles::remove(const std::string& name) {
     fs::remove(pathOf(name));
-    mFileTimes.erase(name);
+    mVersions.erase(name);
 }
 
 }  // namespace server

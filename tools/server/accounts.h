@@ -1,6 +1,8 @@
 #pragma once
-#include <filesystem>
+#include <cstdint>
+#include <cstdio>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -15,6 +17,17 @@ namespace server {
 class AccountFiles {
    public:
     explicit AccountFiles(std::string folder);
+    /// Lets other servers with the same folder wait. Hold it from reading an account until it is saved: otherwise one of two
+    /// changes at the same time would be lost.
+    class Lock {
+       public:
+        explicit Lock(const AccountFiles& files);
+        Lock(const Lock&) = delete;
+        ~Lock();
+
+       private:
+        const int mFile;
+    };
     std::string nameFor(std::string_view code) const;
     std::vector<std::string> names() const;
     bool has(const std::string& name) const;
@@ -28,9 +41,18 @@ class AccountFiles {
     void remove(const std::string& name);
 
    private:
+    void readSalt();
     std::string pathOf(const std::string& name) const { return mFolder + "/" + name + ".json"; }
     std::string mFolder, mSalt;
-    std::map<std::string, std::filesystem::file_time_type> mFileTimes;  ///< of the last read or write, by name
+    std::unique_ptr<FILE, int (*)(FILE*)> mLockFile{nullptr, std::fclose};  ///< null in a folder that cannot be written
+    /// Identifies one version of a file. Each save creates another file, so versions also differ within one tick of the clock.
+    struct Version {
+        int64_t seconds = 0, nanoseconds = 0;  ///< time of the last change
+        uint64_t inode = 0;                    ///< 0 if there is no file
+        bool operator==(const Version&) const = default;
+    };
+    Version versionOf(const std::string& name) const;
+    std::map<std::string, Version> mVersions;  ///< after the last read or write, by name
 };
 
 }  // namespace server

@@ -15,10 +15,9 @@ namespace server {
 
 /// Requests that are repeated when the connection was lost before the reply arrived: by the client, or by a player who wanted to
 /// start a dungeon. The account keeps the last reply to each, also while the server restarts, so that the player does not pay or
-/// receive anything twice.
-constexpr messageID RepeatableRequests[] = {messageID::CcreateName,     messageID::CdungeonEnd, messageID::CdungeonRebirth,
-                                            messageID::CdungeonRefresh, messageID::CpowerBuy,   messageID::CsignReGet,
-                                            messageID::CdungeonStart};
+/// receive anything twice. Handlers recognise other repeated requests themselves.
+constexpr messageID RepeatableRequests[] = {messageID::CdungeonRebirth, messageID::CdungeonRefresh, messageID::CdungeonStart,
+                                            messageID::CpowerBuy, messageID::CsignReGet};
 /// Requests that get no reply while accounts cannot be saved. A refusal would end the battle or lose its rewards.
 constexpr messageID RequestsThatWait[] = {messageID::CdungeonEnd, messageID::CdungeonRebirth};
 
@@ -54,6 +53,7 @@ void SessionManager::advanceClock(int64_t seconds) {
 }
 
 void SessionManager::receive(ClientConnection& client, messageID id, std::string_view body) {
+    const AccountFiles::Lock lock(mFiles);
     const std::string where = "server: request " + enumText(id);
     tryRun(where, [&] { handleRequest(client, id, body); });
 }
@@ -212,6 +212,7 @@ void SessionManager::onDisconnected(ClientConnection& client) {
 
 void SessionManager::update() {
     constexpr auto ListRequestTime = std::chrono::milliseconds(100);
+    const AccountFiles::Lock lock(mFiles);
     const bool isNewSecond = now() != std::exchange(mLastUpdate, now());
     for (auto& [name, session] : mSessions) {
         // A client that has reconnected requests no lists after its profile.
@@ -252,6 +253,7 @@ void SessionManager::kick(const std::string& code, int32_t reason) {
 }
 
 void SessionManager::editAccount(const std::string& code, const std::function<void(Account&)>& change) {
+    const AccountFiles::Lock lock(mFiles);
     Session& session = openSession(code);
     AccountContext context = updateAccount(session);
     change(session.account);
