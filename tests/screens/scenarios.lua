@@ -407,6 +407,14 @@ function Scenarios.lostReply()
     if reply ~= 2 then error "a request without a reply takes the next one" end
 end
 
+--- Receives a refusal for a reason that only a newer server knows.
+function Scenarios.unknownRefusal()
+    local shown
+    require("lib.server").sendMessage("WinList", {id = 1}, nil, function(text) shown = text end)
+    Router.GetInstance:RecvMsg(SocketType.TCP, messageID.SwinList, ProtobufExtention.Deserialize(sWinList{result = 99}))
+    assert(shown == Text.byId(301), shown)
+end
+
 local function levelOf() return PlayerDataMgr.GetInstance.mCurHero.mLv end
 
 function Scenarios.lightsMinigame()

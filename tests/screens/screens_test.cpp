@@ -283,6 +283,7 @@ TEST_F(ScenarioTest, ButtonStopsWaitingAfterATimeout) {
     runScenario("requestTimeout");
     unblockServer();
     runScenario("lostReply");
+    runScenario("unknownRefusal");
 }
 
 TEST_F(ScenarioTest, LevelUpMinigamesCanBeWon) {

@@ -74,12 +74,19 @@ local function takeRequest(id)
     return table.remove(requests, 1)
 end
 
+--- Returns why the server refused a request. A newer server may have reasons that this client does not know.
+local function refusalText(result)
+    local FirstReason, DidNotWork = 300, 301  -- text ids
+    local isKnown = LanguageConfig.GetInstance:GetConfigItem(FirstReason + result)
+    return Text.byId(isKnown and FirstReason + result or DidNotWork)
+end
+
 Router.GetInstance:InitLuaCallBack(function(id, body)
     if listeners[id] then return listeners[id](body) end
     local request = takeRequest(id)
     if not request then return end
     local reply = request.parser:ParseFrom(body)
-    if (reply.result or 0) ~= 0 then request.showError(Text.byId(300 + reply.result)) end
+    if (reply.result or 0) ~= 0 then request.showError(refusalText(reply.result)) end
     complete(request, reply)
 end)
 
