@@ -1,9 +1,12 @@
 #include "assets/audio.h"
 
+#include <fmt/format.h>
+
 #include "assets/audio_manager.h"
 #include "assets/pool_mgr.h"
 #include "config/tables/resources.h"
 #include "platform/class_binding.h"
+#include "platform/log.h"
 
 // ------------------------------------------------------------------ sounds on one source
 
@@ -16,6 +19,7 @@ bool AudioBase::selectClip(int32_t audioId) {
     AudioSource* const source = mSource.get();
     if (!source || audioId == mPlayAudioId) return source;
     const auto row = AudioConfig::GetInstance().GetConfigItem(audioId);
+    if (!row && audioId > 0) logWarning(fmt::format("there is no sound {} in AudioConfig", audioId));
     const auto clip = row ? PoolMgr::GetInstance().LoadAudioClip(row->modelId) : nullptr;
     if (!clip) return false;
     mPlayAudioId = audioId;

@@ -85,6 +85,7 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     change(PositiveSkillConfig::GetInstance(), 209).bullets = std::make_shared<std::vector<int32_t>>(std::vector{2090, 9173});
     change(PositiveSkillConfig::GetInstance(), 201).bullets->front() = 99;
     change(BulletConfig::GetInstance(), 4030).modelId = 0;
+    change(BulletConfig::GetInstance(), 4090).triggerbullet = 4090;
     change(MonsterConfig::GetInstance(), 141).skills->clear();
     change(MonsterConfig::GetInstance(), 101).propratio->clear();
     change(MapConfig::GetInstance(), 2).eventtime->pop_back();
@@ -116,6 +117,7 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
         "SkillConfig, row 901, column initial: passive skill 901 does not upgrade skill 490",
         "PositiveSkillConfig, row 403, column bullets: bullet 4010 must have type 39 here, not 55",
         "PositiveSkillConfig, row 404, column type: cannot be learned: SkillConfig has no row with this id",
+        "BulletConfig, row 4090, column triggerbullet: the bullet triggers itself again and again",
         "BulletConfig, row 4030, column modelId: type 39 hits with its model's collider and needs a model",
         "MonsterConfig, row 141, column skills: behaviour tree 30 needs 3 skills",
         "MonsterConfig, row 101, column propratio: needs a probability for each pickup in propid",
@@ -200,12 +202,14 @@ TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
     change(MapPropConfig::GetInstance(), 101).modelId = 321;
     change(EffectConfig::GetInstance(), 1111).modelId = 321;
     change(BulletConfig::GetInstance(), 10100).hiteffect = 1009;
+    change(MapConfig::GetInstance(), 1).modelId = 101;
     change(UIResConfig::GetInstance(), 601).icon = "ui://common/None";
     change(UIResConfig::GetInstance(), 602).icon = "glyph://ab";
     EXPECT_THAT(validateModels(path("out")), testing::IsSupersetOf({
         "UIResConfig, row 601, column icon: \"ui://common/None\" is neither glyph:// with a coloured character nor an image of a UI "
         "package",
         "UIResConfig, row 602, column icon: \"glyph://ab\" is neither glyph:// with a coloured character nor an image of a UI package",
+        "MapConfig, row 1, column modelId: needs a file in scenes/, but model 101 is templates/monsters/wisp.json",
         "ModelConfig, row 1, column asset: bundle res/heroes has no file templates/none.json",
         "ModelConfig, row 2, column bundle: there is no bundle res/none in bundles.json",
         "MapPropConfig, row 101, column modelId: model 321 has no component `PropItem`",

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <set>
 #include <string_view>
 
 #include "battle/ai/tree.h"
@@ -134,6 +135,10 @@ class BattleTableValidator {
                    fmt::format("type {} hits with its model's collider and needs a model", row.type));
         if (row.triggerbullet < 1) return;
         const CellRef cell{"BulletConfig", row.id, "triggerbullet"};
+        std::set<int32_t> triggered;
+        for (auto next = BulletConfig::GetInstance().GetConfigItem(row.triggerbullet); next && triggered.insert(next->id).second;)
+            next = BulletConfig::GetInstance().GetConfigItem(next->triggerbullet);
+        if (triggered.contains(row.id)) report(cell, "the bullet triggers itself again and again");
         if (type->rules.bulletRules.empty())
             report(cell, fmt::format("bullets of type {} trigger no other bullet", row.type));
         else

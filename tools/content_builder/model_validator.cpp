@@ -32,6 +32,13 @@ constexpr struct {
     {"MonsterConfig", "LogicMonster"}, {"PetConfig", "LogicPet"},
 };
 
+// Columns with the model id of another kind of asset, and the folder with assets of this kind.
+constexpr struct {
+    const char *table, *column, *folder;
+} AssetFolders[] = {
+    {"AudioConfig", "modelId", "sounds/"}, {"MapConfig", "modelId", "scenes/"}, {"VideoConfig", "resid", "videos/"},
+};
+
 class ModelValidator {
    public:
     explicit ModelValidator(std::string out) : mOut(std::move(out)) {
@@ -43,6 +50,7 @@ class ModelValidator {
     void checkAll() {
         for (const auto row : ModelConfig::GetInstance().rows()) checkAsset(*row);
         for (const auto& [table, component] : ModelComponents) checkComponents(table, component);
+        for (const auto& [table, column, folder] : AssetFolders) checkFolder(table, column, folder);
         for (const auto row : UIBundleConfig::GetInstance().rows()) checkUiPackage(*row);
         for (const auto row : UIResConfig::GetInstance().rows()) checkIcon(*row);
         for (const auto row : PositiveSkillConfig::GetInstance().rows())
@@ -77,11 +85,22 @@ class ModelValidator {
         }
     }
 
+    static int32_t modelIn(const ConfigItem& row, std::string_view column) {
+        return *std::ranges::find(row.columns(), column, &Column::name)->get<column::Int>(row);
+    }
+    void checkFolder(const char* table, const char* column, const char* folder) {
+        for (const auto& [id, row] : ConfigRes::configRes().at(table)->mCfgDict) {
+            const auto model = ModelConfig::GetInstance().GetConfigItem(modelIn(*row, column));
+            if (model && !model->asset.value_or("").starts_with(folder))
+                errors.push_back(formatError({table, id, column}, fmt::format("needs a file in {}, but model {} is {}", folder, model->id,
+                                                                             model->asset.value_or(""))));
+        }
+    }
+
     /// Checks that the models in the column `modelId` have a component.
     void checkComponents(const char* table, const char* component) {
         for (const auto& [id, row] : ConfigRes::configRes().at(table)->mCfgDict) {
-            const auto column = std::ranges::find(row->columns(), std::string_view("modelId"), &Column::name);
-            const int32_t model = *column->get<column::Int>(*row);
+            const int32_t model = modelIn(*row, "modelId");
             const SceneObject* const object = model > 0 ? instance(model) : nullptr;
             if (object && !findComponent(*object, *findClass(component)))
                 errors.push_back(formatError({table, id, "modelId"}, fmt::format("model {} has no component `{}`", model, component)));
