@@ -89,7 +89,8 @@ end
 
 function Dungeons:onKey(key)
     Page.onKey(self, key)
-    if key == "Enter" then self.ui:GetChild("detail.buttons"):GetCell(0):Click() end
+    local button = self.ui:GetChild("detail.buttons"):GetCell(0)
+    if key == "Enter" and button then button:Click() end
 end
 
 --- Returns when the next point of stamina is restored, and when all are.
