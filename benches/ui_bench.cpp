@@ -111,7 +111,6 @@ constexpr const char* fullLobby = R"(
 double draw(bool lobby) {
     Game game;
     const auto window = Window::open(1280, 720, true);
-    if (!window) throw InvalidOperation("cannot create an OpenGL context");
     if (lobby) {
         Game::load("scenes/lobby.json")->instantiate();
         Game::load("templates/hero_sword.json")

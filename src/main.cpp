@@ -34,19 +34,16 @@ Options readOptions(int count, char** arguments) {
     CLI::App commandLine("The client of an action game: updates itself, signs in and plays.");
     addOptions(commandLine, options);
     commandLine.add_option("--package", options.package, "folder with the content that comes with the program")->type_name("DIR");
-    parse(commandLine, count, arguments);
+    parse(commandLine, options, count, arguments);
     if (!options.screenshot.empty() && options.seconds <= 0) options.seconds = 8;
     if (options.isPlayed() && commandLine.count("--seed") == 0) options.seed = std::random_device()();
     return options;
 }
 
-/// An installed game has its content and settings beside the program.
-bool isInstalled(const Options& options) { return options.package.empty(); }
-
 /// Reads the build settings and replaces the servers in them by those of the command line.
 void loadBuildSettings(const Options& options) {
     auto& settings = BuildSettings::get();
-    settings.load(options.settings.empty() ? pathBesideProgram("settings.json") : options.settings);
+    settings.load(options.settingsFile());
     if (!options.gameServer.empty()) {
         const size_t colon = options.gameServer.rfind(':');
         settings.set("gameHost", options.gameServer.substr(0, colon));
@@ -90,7 +87,8 @@ int systemLanguage() {
 }
 
 void prepareDevice(const Options& options) {
-    const std::string package = isInstalled(options) ? pathBesideProgram("package") : options.package;
+    const std::string package = options.package.empty() ? pathBesideProgram("package") : options.package;
+    if (!std::filesystem::is_directory(package)) throw IoError(package + " is missing");
     device().packagedFolder = std::filesystem::absolute(package).string() + "/";
     device().dataFolder = options.data + "/";
     device().language = systemLanguage();
@@ -98,7 +96,6 @@ void prepareDevice(const Options& options) {
     protectedSettings().open(options.data + "/secrets.json", true);
     device().id = deviceId();
     device().packageId = BuildSettings::get().text("packageId");
-    WebRequest::allowPlainHttp(BuildSettings::get().number("allowPlainHttp"));
     gameRandom().seed(options.seed);
 }
 
@@ -114,9 +111,7 @@ void requestQuit(int) {
 /// Returns null if the game runs without a window. For a screenshot the window is invisible.
 std::unique_ptr<Window> openWindow(const Options& options) {
     if (options.headless && options.screenshot.empty()) return nullptr;
-    auto window = Window::open(options.size.first, options.size.second, !options.screenshot.empty());
-    if (!window && !options.screenshot.empty()) throw std::runtime_error("cannot take a screenshot: no OpenGL context");
-    return window;
+    return Window::open(options.size.width, options.size.height, !options.screenshot.empty());
 }
 
 /// Prints the progress of a game without a window. Scripts print their own lines in between.
@@ -157,7 +152,7 @@ void runGame(const Options& options) {
     } afterLoop;
     Loop loop;
     const auto window = openWindow(options);
-    const bool isInteractive = window && options.screenshot.empty();
+    const bool isInteractive = options.isPlayed();
     LaunchView::sAutoAccept = !isInteractive;
     if (isInteractive) enableSoundAndBrowser();
     if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
@@ -165,8 +160,6 @@ void runGame(const Options& options) {
     std::optional<AutoSignIn> autoSignIn;
     if (!isInteractive) autoSignIn.emplace();
     if (options.headless) printStatusOnEvents();
-    if (!isInteractive && !options.headless && options.seconds <= 0)
-        std::puts("no display found: running without a window and signing in automatically. Ctrl+C quits");
 
     constexpr float MaxCatchUp = 0.1f;  // seconds; after a longer stall, or on a machine that is too slow, the game slows down
     const auto speed = static_cast<float>(options.speed);
@@ -195,16 +188,14 @@ int main(int count, char** arguments) {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, requestQuit);
     try {
         loadBuildSettings(options);
-        options.data = options.data.empty() ? userDataFolder() + "/" + BuildSettings::get().text("packageId")
-                                            : std::filesystem::absolute(options.data).string();
+        options.data = options.data.empty() ? gameDataFolder() : std::filesystem::absolute(options.data).string();
         const FolderLock data(options.data);
         openLogFile(options.data + "/log.txt");
         prepareDevice(options);
         runGame(options);
         return 0;
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s\n", error.what());
-        if (isInstalled(options) && options.isPlayed()) showErrorWindow(error.what());
+        reportError(options, error.what());
         return 1;
     }
 }

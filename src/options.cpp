@@ -2,8 +2,22 @@
 
 #include <CLI/CLI.hpp>
 
+#include <cstdio>
+#include <sstream>
+
 #include "platform/files/storage.h"
+#include "platform/system/process.h"
 #include "platform/system/web_request.h"
+#include "renderer/window.h"
+
+std::string Options::settingsFile() const { return settings.empty() ? pathBesideProgram("settings.json") : settings; }
+
+std::istream& operator>>(std::istream& text, Options::Size& size) {
+    char cross = 0;
+    text >> size.width >> cross >> size.height;
+    if (cross != 'x' || size.width <= 0 || size.height <= 0) text.setstate(std::ios::failbit);
+    return text;
+}
 
 static std::string checkPositive(const std::string& text) {
     double number = 0;
@@ -18,47 +32,48 @@ static std::string checkHostAndPort(const std::string& text) {
     return isValid && port > 0 && port < 65536 ? "" : text + " is not HOST:PORT";
 }
 
-static bool readSize(const std::string& text, std::pair<int, int>& size) {
-    const size_t cross = std::min(text.find('x'), text.size() - 1);
-    return CLI::detail::lexical_cast(text.substr(0, cross), size.first) && size.first > 0 &&
-           CLI::detail::lexical_cast(text.substr(cross + 1), size.second) && size.second > 0;
+static std::string checkSize(const std::string& text) {
+    Options::Size size;
+    return CLI::detail::lexical_cast(text, size) ? "" : text + " is not WIDTHxHEIGHT";
 }
 
 static std::string checkUrl(const std::string& text) { return isWebUrl(text) ? "" : text + " is not a URL"; }
+static std::string checkFile(const std::string& file) { return fileExists(file) ? "" : file + " does not exist"; }
 
+/// `./run --help` prints the lines that begin with `add`, before anything is built.
 void addOptions(CLI::App& commandLine, Options& options) {
     const auto add = [&](const char* name, auto& value, const char* kind, const char* meaning) {
         return commandLine.add_option(name, value, meaning)->type_name(kind);
     };
-    commandLine.add_flag("--headless", options.headless, "run without a window, print each step and answer questions with yes");
-    add("--data", options.data, "DIR", "folder for settings and downloads");
+    const auto addFlag = [&](const char* name, bool& value, const char*, const char* meaning) {
+        commandLine.add_flag(name, value, meaning);
+    };
+    addFlag("--headless", options.headless, "", "run without a window, print each step, answer questions with yes and sign in");
+    add("--data", options.data, "DIR", "folder for the player's settings and downloads");
     add("--resources", options.resourceServer, "URL", "resource server to use instead of the usual one")->check(checkUrl);
     add("--game", options.gameServer, "HOST:PORT", "game server to use instead of the usual one")->check(checkHostAndPort);
+    add("--settings", options.settings, "FILE", "build settings; servers that they lack run on this machine")->check(checkFile);
     add("--seconds", options.seconds, "N", "quit after N seconds of game time")->check(checkPositive);
     add("--speed", options.speed, "X", "time factor")->check(checkPositive);
-    add("--seed", options.seed, "N", "random seed");
+    add("--seed", options.seed, "N", "random seed, without a window 1 by default");
     add("--shot", options.screenshot, "FILE", "save a screenshot as PNG after --seconds (default 8) and quit, without a window");
-    commandLine.add_option_function<std::string>("--size", [&options](const std::string& text) { readSize(text, options.size); },
-                                                 "size of the window or screenshot")
-        ->type_name("WxH")
-        ->check([](const std::string& text) {
-            std::pair<int, int> size;
-            return readSize(text, size) ? "" : text + " is not WIDTHxHEIGHT";
-        });
-    add("--settings", options.settings, "FILE", "file with the build settings")->check([](const std::string& file) {
-        return fileExists(file) ? "" : file + " does not exist";
-    });
+    add("--size", options.size, "WxH", "size of the window or screenshot")->check(checkSize);
 }
 
-void parse(CLI::App& commandLine, int count, char** arguments) {
-    commandLine.failure_message([](const CLI::App* app, const CLI::Error& error) {
-        const std::string reason = error.what();
-        if (error.get_name() != "ArgumentMismatch") return reason + "\n";
-        return reason.substr(0, reason.find(':')) + " needs a value, see " + app->get_name() + " --help\n";
-    });
+void parse(CLI::App& commandLine, const Options& options, int count, char** arguments) {
     try {
         commandLine.parse(count, arguments);
+    } catch (const CLI::Success& help) {
+        std::exit(commandLine.exit(help));
     } catch (const CLI::ParseError& error) {
-        std::exit(commandLine.exit(error));
+        std::string reason = error.what();
+        if (error.get_name() == "ArgumentMismatch") reason = reason.substr(0, reason.find(':')) + " needs a value, see --help";
+        reportError(options, reason);
+        std::exit(error.get_exit_code());
     }
+}
+
+void reportError(const Options& options, const std::string& text) {
+    std::fprintf(stderr, "%s\n", text.c_str());
+    if (options.isPlayed()) showErrorWindow(text);
 }

@@ -1,10 +1,12 @@
 #include "foundation/build_settings.h"
 
+#include <charconv>
 #include <map>
 #include <random>
 
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
+#include "platform/system/web_request.h"
 
 namespace {
 std::map<std::string, Value, std::less<>> defaults() {
@@ -42,6 +44,23 @@ std::string randomKey() {
     while (key.size() < 16) key += "abcdefghijklmnopqrstuvwxyz234567"[source() & 31];
     return key;
 }
+bool isPort(const std::string& text) {
+    uint16_t port = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+    return error == std::errc() && end == text.data() + text.size() && port > 0;
+}
+
+/// Returns what is wrong with the values, or an empty string. The program would start with them, but nobody could play.
+std::string findInvalidValue() {
+    const auto& settings = BuildSettings::get();
+    const std::string id = settings.text("packageId"), url = settings.text("resourceUrl");
+    if (settings.text("aesKey").empty()) return "aesKey is missing";
+    if (!isSafePath(id) || id.find('/') != id.npos) return "packageId \"" + id + "\" is not a valid file name";
+    if (!settings.text("gameHost").empty() && !isPort(settings.text("gamePort")))
+        return "gamePort \"" + settings.text("gamePort") + "\" is not a number from 1 to 65535";
+    const std::string error = url.empty() ? "" : urlError(url);
+    return error.empty() ? "" : "resourceUrl \"" + url + "\": " + error;
+}
 }  // namespace
 
 BuildSettings& BuildSettings::get() {
@@ -60,7 +79,7 @@ void BuildSettings::load(const std::string& path, bool create) {
         if (!initial.save()) throw IoError(path + " cannot be written");
         text = readFile(path);
     }
-    if (!text) throw IoError(path + " is missing: ./run creates it");
+    if (!text) throw IoError(path + " is missing");
     const Value all = parseJson(*text, path);
     const auto* members = std::get_if<Value::Map>(&all.data);
     if (!members) throw FormatError(path + ": expected a JSON object");
@@ -70,6 +89,8 @@ void BuildSettings::load(const std::string& path, bool create) {
             throw FormatError(path + ": " + name + ": " + typeNameOf(values()[name]) + " expected");
         values()[name] = value;
     }
+    WebRequest::allowPlainHttp(number("allowPlainHttp"));
+    if (const std::string error = findInvalidValue(); !error.empty()) throw FormatError(path + ": " + error);
 }
 
 std::string BuildSettings::text(std::string_view name) const { return find(name).as<std::string>(); }
@@ -78,3 +99,5 @@ void BuildSettings::set(const std::string& name, const std::string& value) {
     find(name);
     values()[name] = value;
 }
+
+std::string gameDataFolder() { return userDataFolder() + "/" + BuildSettings::get().text("packageId"); }

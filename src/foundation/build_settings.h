@@ -17,3 +17,6 @@ class BuildSettings {
     int64_t number(std::string_view name) const;
     void set(const std::string& name, const std::string& value);  ///< in memory only, not in the file
 };
+
+/// Returns the folder in which this game keeps files of this user: settings, downloads and the accounts of the local game server.
+std::string gameDataFolder();

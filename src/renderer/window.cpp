@@ -41,23 +41,33 @@ static std::optional<int> digitOf(SDL_Scancode code) {
     return std::nullopt;
 }
 
+/// A program that a desktop starts can have a terminal, too: the one from which the desktop itself was started. But then it does
+/// not run in the terminal's foreground.
 void showErrorWindow(const std::string& text) {
-    if (!::isatty(STDERR_FILENO)) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "", text.c_str(), nullptr);
+    const bool isReadInTerminal = ::tcgetpgrp(STDERR_FILENO) == ::getpgrp();
+    if (!isReadInTerminal) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "", text.c_str(), nullptr);
+}
+
+/// Some desktops show the icon of the window itself, others that of the menu entry with the window's class.
+static void setIcon(SDL_Window* window) {
+    constexpr int Size = 128;  // pixels
+    SDL_RWops* const file = SDL_RWFromFile((device().packagedFolder + "Resources/desktop/icon.svg").c_str(), "rb");
+    SDL_Surface* const icon = file ? IMG_LoadSizedSVG_RW(file, Size, Size) : nullptr;
+    if (icon) SDL_SetWindowIcon(window, icon);
+    SDL_FreeSurface(icon);
+    if (file) SDL_RWclose(file);
 }
 
 std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     const auto isSet = [](const char* name) { return std::getenv(name) != nullptr; };
-    if (!hidden && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY") && !isSet("SDL_VIDEODRIVER")) return nullptr;
-    // Desktops look for a menu entry with this class, which has the icon of the window.
+    const InvalidOperation noDisplay("there is no display to open a window on; --headless runs the game without one");
+    if (!hidden && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY") && !isSet("SDL_VIDEODRIVER")) throw noDisplay;
     SDL_setenv("SDL_VIDEO_X11_WMCLASS", device().packageId.c_str(), 0);
     const bool started = SDL_Init(SDL_INIT_VIDEO) == 0;
     // Without a display SDL reports no error, but selects a driver that shows nothing.
     const std::string_view driver = started ? SDL_GetCurrentVideoDriver() : "none";
-    if (!hidden && (driver == "none" || driver == "offscreen" || driver == "dummy")) {
-        logInfo("there is no display, the game runs without a window");
-        return nullptr;
-    }
+    if (!hidden && (driver == "none" || driver == "offscreen" || driver == "dummy")) throw noDisplay;
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
@@ -69,10 +79,11 @@ std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
                                           SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     void* context = window ? SDL_GL_CreateContext(window) : nullptr;
     if (!context) {
-        logError(std::string("cannot create an OpenGL window: ") + SDL_GetError());
+        const std::string reason = SDL_GetError();
         if (window) SDL_DestroyWindow(window);
-        return nullptr;
+        throw InvalidOperation("the graphics driver cannot open a window with OpenGL 3.3: " + reason);
     }
+    setIcon(window);
     return std::unique_ptr<Window>(new Window(window, context));
 }
 

@@ -4,6 +4,8 @@
 #include <csignal>
 #include <filesystem>
 #include <map>
+#include <regex>
+#include <set>
 #include <thread>
 
 #include "foundation/build_settings.h"
@@ -20,6 +22,8 @@
 namespace fs = std::filesystem;
 using testing::HasSubstr;
 using testing::Not;
+
+using Strings = std::vector<std::string>;
 
 /// Runs the client itself with a tiny game. Its script prints the release of its bundles, scripts and tables.
 class ProgramTest : public GameTest {
@@ -71,7 +75,6 @@ class ProgramTest : public GameTest {
         return "";
     }
 
-    using Strings = std::vector<std::string>;
     static constexpr int Never = 1 << 30;
     /// Starts the client with its log in a file, through the launcher unless the options name a package. It is killed after this
     /// many changes to its data folder.
@@ -226,6 +229,22 @@ TEST_F(ProgramTest, PrintsStartErrors) {
         const std::string last = result.log.substr(result.log.rfind('\n', result.log.size() - 2) + 1);
         EXPECT_THAT(last, HasSubstr(reason));
     }
+}
+
+/// `./run --help` reads the options from the source code, because it answers before the program is built.
+TEST(RunScript, ListsAllOptionsWithoutABuild) {
+    const auto optionsIn = [](const Strings& command) {
+        std::set<std::string> options;
+        Process program(command);
+        std::smatch found;
+        for (std::string line; !(line = program.readLine()).empty();)
+            if (std::regex_search(line, found, std::regex("--[a-z]+"))) options.insert(found.str());
+        return options;
+    };
+    std::set<std::string> expected = optionsIn({"/bin/sh", "-c", "exec \"$0\" --help | grep .", pathBesideProgram("launcher")});
+    for (const char* option : {"--build", "--content"}) expected.insert(option);  // an installed game does not list them
+    expected.erase("--help");
+    EXPECT_EQ(optionsIn({"./run", "--help"}), expected);
 }
 
 constexpr int InterruptedUpdateTests = 6;  // several tests run in parallel

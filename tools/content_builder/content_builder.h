@@ -2,6 +2,9 @@
 #include <string>
 #include <vector>
 
+/// The exit status of the program. With `BuildHasErrors` the game can start, but lacks something.
+enum BuildStatus { BuildComplete = 0, BuildFailed = 1, BuildHasErrors = 2 };
+
 struct BuildReport {
     std::vector<std::string> writtenFiles;  ///< archives by name, other files by their path below the output folder
     std::vector<std::string> errors;        ///< a line for each file that the game cannot use

@@ -27,10 +27,8 @@ static std::vector<std::string> findTableErrors(const TableErrors& tables, const
     return errors;
 }
 
-enum ExitStatus { Complete = 0, Failed = 1, HasErrors = 2 };  // with `HasErrors` the game can start, but lacks something
-
 /// Builds the content and prints all errors, on every run until they are fixed. Creates missing build settings.
-static ExitStatus build(const std::string& content, const std::string& out, const std::string& settings) {
+static int build(const std::string& content, const std::string& out, const std::string& settings) {
     BuildSettings::get().load(settings, true);
     const ContentBuildStamp stamp(content, out, settings);
     bool hasNoErrors = true;
@@ -45,22 +43,22 @@ static ExitStatus build(const std::string& content, const std::string& out, cons
     };
     for (const std::string& error : report.errors) printError(error);
     for (const std::string& error : findTableErrors(tables, content, out, report.errors.empty())) printError("tables: " + error);
-    if (!tables.unreadable.empty()) return Failed;
+    if (!tables.unreadable.empty()) return BuildFailed;
     for (const std::string& file : report.writtenFiles) std::printf("built %s\n", file.c_str());
-    if (!hasNoErrors) return HasErrors;
+    if (!hasNoErrors) return BuildHasErrors;
     stamp.write();
-    return Complete;
+    return BuildComplete;
 }
 
 int main(int count, char** arguments) {
     if (count != 4) {
         std::fprintf(stderr, "usage: content_builder CONTENT OUTPUT SETTINGS\n");
-        return Failed;
+        return BuildFailed;
     }
     try {
         return build(arguments[1], arguments[2], arguments[3]);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
-        return Failed;
+        return BuildFailed;
     }
 }

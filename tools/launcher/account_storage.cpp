@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "foundation/build_settings.h"
 #include "foundation/log.h"
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
@@ -16,7 +17,7 @@ void moveAccountsToUserData(const std::string& folder) {
         }
         const fs::path source = fs::absolute(folder);
         const std::string uniqueName = source.filename().string() + "-" + md5Hex(source.string()).substr(0, 8);
-        const fs::path target = fs::path(userDataFolder()) / "game.client" / uniqueName;
+        const fs::path target = fs::path(gameDataFolder()) / uniqueName;
         if (fs::exists(folder)) {
             if (fs::exists(target)) throw IoError("accounts exist in both places, see " + target.string());
             const fs::path copy = target.string() + ".new";

@@ -1,18 +1,18 @@
-// Starts the client, and a local server for each that neither the command line nor the build settings name. `./run` starts this
-// program, which then builds the content first. An installed game without servers of its own starts it, too.
+// Starts the client, and a local server for each that neither the command line nor the build settings name. An installed game
+// without servers of its own starts this program. `./run` starts it with a build folder, where it builds the content first.
 #include <CLI/CLI.hpp>
 
 #include <cstdio>
 #include <filesystem>
 
 #include "content_builder/content_build_stamp.h"
+#include "content_builder/content_builder.h"
 #include "foundation/build_settings.h"
 #include "launcher/account_storage.h"
 #include "options.h"
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
 #include "platform/system/process.h"
-#include "renderer/window.h"
 
 namespace fs = std::filesystem;
 
@@ -26,11 +26,10 @@ struct ServerFolders {
 /// Builds the content if it has changed. Exits if the game cannot start with it; the content builder has printed the errors.
 void buildContent(const std::string& content, const std::string& output, const std::string& settings) {
     if (ContentBuildStamp(content, output, settings).isUpToDate()) return;
-    constexpr int Failed = 1;  // other errors are printed, too, but the game can start
     Process contentBuilder({pathBesideProgram("content_builder"), content, output, settings});
     while (!contentBuilder.readLine().empty()) {
     }
-    if (contentBuilder.wait() == Failed) std::exit(Failed);
+    if (contentBuilder.wait() == BuildFailed) std::exit(BuildFailed);
 }
 
 /// Builds a content folder and tells the client where its files are. Each content folder has its own data and accounts, because
@@ -55,10 +54,10 @@ ServerFolders prepareContent(const Options& options, std::string content, const 
     return {output + "/resources", content + "/tables", accounts};
 }
 
-ServerFolders installedFolders() {
-    BuildSettings::get().load(pathBesideProgram("settings.json"));
-    const std::string userData = userDataFolder() + "/" + BuildSettings::get().text("packageId");
-    return {pathBesideProgram("resources"), pathBesideProgram("tables"), userData + "/accounts"};
+/// Returns the folders of an installed game, which has its files beside the program.
+ServerFolders installedFolders(const Options& options) {
+    BuildSettings::get().load(options.settingsFile());
+    return {pathBesideProgram("resources"), pathBesideProgram("tables"), gameDataFolder() + "/accounts"};
 }
 
 /// Starts the missing servers and tells the client their addresses. They use free ports and end with the client.
@@ -75,7 +74,7 @@ std::vector<Process> startServers(const Options& options, const ServerFolders& f
         start("--game=127.0.0.1:", {pathBesideProgram("server"), "--tables", folders.tables, "--accounts", folders.accounts});
     for (size_t i = 0; i < servers.size(); ++i) {  // a loop of its own, so that the servers start in parallel
         const std::string line = servers[i].readLine(), expected = "listening on ";
-        if (!line.starts_with(expected)) throw IoError("a local server cannot start");  // it has printed the reason
+        if (!line.starts_with(expected)) throw IoError("a local server cannot start: " + line);
         client.push_back(addresses[i] + line.substr(expected.size()));
     }
     return servers;
@@ -83,30 +82,27 @@ std::vector<Process> startServers(const Options& options, const ServerFolders& f
 }  // namespace
 
 int main(int count, char** arguments) {
-    const bool isInstalled = fileExists(pathBesideProgram("settings.json"));
     Options options;
-    std::string content, build = "build";
+    std::string content, build;
     CLI::App commandLine("An action game: starts, updates itself, signs in and plays.");
     addOptions(commandLine, options);
-    constexpr const char* OwnOptions = "Content";
-    if (!isInstalled) {
-        const auto add = [&](const char* name, std::string& value, const char* meaning) {
-            commandLine.add_option(name, value, meaning)->type_name("DIR")->group(OwnOptions)->take_last();
-        };
-        add("--content", content, "content folder to play");
-        add("--build", build, "folder for build output and downloads");  // `./run` passes one itself
-    }
-    parse(commandLine, count, arguments);
+    constexpr const char* OwnOptions = "";  // a group without a name is hidden from `--help`, which an installed game prints
+    const auto add = [&](const char* name, std::string& value, const char* kind, const char* meaning) {
+        return commandLine.add_option(name, value, meaning)->type_name(kind)->group(OwnOptions)->take_last();
+    };
+    add("--build", build, "DIR", "folder for build output and downloads");  // `./run` passes one itself
+    add("--content", content, "DIR", "content folder to play, a changed copy of content/")->needs("--build");
+    parse(commandLine, options, count, arguments);
     try {
         Command client = {pathBesideProgram("client")};
         for (const CLI::Option* option : commandLine.parse_order())
             if (option->get_group() != OwnOptions) client.push_back(option->get_name() + "=" + option->results().back());
-        const auto folders = isInstalled ? installedFolders() : prepareContent(options, content, fs::absolute(build), client);
+        const auto folders = build.empty() ? installedFolders(options)
+                                           : prepareContent(options, content, fs::absolute(build), client);
         const auto servers = startServers(options, folders, client);
         replaceProgram(client);
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s\n", error.what());
-        if (isInstalled && options.isPlayed()) showErrorWindow(error.what());
+        reportError(options, error.what());
         return 1;
     }
 }

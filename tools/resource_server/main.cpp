@@ -9,7 +9,7 @@ int main(int count, char** arguments) {
     std::string folder;
     uint16_t port = 0;
     CLI::App app("Serves built content to clients on this machine.");
-    app.add_option("folder", folder, "folder `resources` of the built content")->required()->check(CLI::ExistingDirectory);
+    app.add_option("folder", folder, "folder `resources` of the built content")->required();
     app.add_option("--port", port, "port, 0 for a free one");
     CLI11_PARSE(app, count, arguments);
     try {
@@ -18,7 +18,7 @@ int main(int count, char** arguments) {
         std::fflush(stdout);
         for (;;) pause();
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s\n", error.what());
+        std::puts(error.what());  // the launcher reads this line
         return 1;
     }
 }

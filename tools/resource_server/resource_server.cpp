@@ -41,7 +41,7 @@ struct ResourceServer::Impl {
 ResourceServer::ResourceServer(const std::string& folder, int port) : mImpl(std::make_unique<Impl>()) {
     LocalWebServer& server = mImpl->server;
     mImpl->folder = folder + "/";
-    server.set_mount_point("/", folder);
+    if (!server.set_mount_point("/", folder)) throw IoError(folder + " is missing");
     server.set_tcp_nodelay(true);
     server.set_pre_routing_handler([this](const auto& request, auto& response) { return mImpl->handle(request, response); });
     mImpl->port = server.start(port);

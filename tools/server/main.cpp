@@ -28,7 +28,7 @@ int main(int count, char** arguments) {
         int signal = 0;
         sigwait(&quitSignals, &signal);
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s\n", error.what());
+        std::puts(error.what());  // the launcher reads this line
         return 1;
     }
 }

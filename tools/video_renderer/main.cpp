@@ -38,7 +38,6 @@ static void renderVideo(const std::string& component, double seconds, const std:
     Loop loop;
     ScriptEngine script;  // UI packages need it to set the fields of elements
     const auto window = Window::open(Width, Height, true);
-    if (!window) throw IoError("cannot create an OpenGL context");
     addPackages("content/ui");
     auto element = ui::Package::build(component);
     auto& group = dynamic_cast<ui::Group&>(*element);

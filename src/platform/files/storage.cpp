@@ -39,8 +39,11 @@ void removeTemporaryFile(const std::string& temporary) {
 }
 
 void createParentFolder(const std::string& path) {
-    std::error_code ignored;  // if this fails, so does writing the file, which reports the reason
-    if (const auto folder = fs::path(path).parent_path(); !folder.empty()) fs::create_directories(folder, ignored);
+    std::error_code error;
+    const auto folder = fs::path(path).parent_path();
+    if (folder.empty() || fs::create_directories(folder, error) || !error) return;
+    errno = error.value();
+    fail(folder, "created");
 }
 
 /// Writes a temporary file next to `path` and returns its path. The name contains the process id, because two processes

@@ -20,8 +20,8 @@ CURLM* curlMulti() {
 }
 
 bool isLocalHost(std::string_view host) { return host == "localhost" || host == "127.0.0.1" || host == "[::1]"; }
+}  // namespace
 
-/// Returns why a URL must not be requested, or an empty string.
 std::string urlError(const std::string& url) {
     const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parsed(curl_url(), &curl_url_cleanup);
     const auto part = [&](CURLUPart which) {
@@ -41,7 +41,6 @@ std::string urlError(const std::string& url) {
     if (!std::exchange(warned, true)) logWarning("files are loaded over plain http, so others in the network can change them");
     return {};
 }
-}  // namespace
 
 std::string percentEncodePath(std::string_view path) {
     std::string escaped;

@@ -7,6 +7,7 @@
 
 /// True for http and https URLs, the only ones that a `WebRequest` accepts.
 bool isWebUrl(std::string_view url);
+std::string urlError(const std::string& url);  ///< why a URL must not be requested, or an empty string
 
 /// Escapes a file path for use in a URL. Slashes stay.
 std::string percentEncodePath(std::string_view path);
