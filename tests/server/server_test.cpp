@@ -466,9 +466,11 @@ TEST_F(ServerTest, KeepsCopiesOfAccountsWithUnknownFields) {
     }
     const std::string file = accountFile(), text = readFile(file)->insert(1, R"("aquarium": {"fish": [{"id": 3}]},)");
     writeFile(file, text);
+    { const GameServer unused(tables, path("accounts")); }
     const GameServer server(tables, path("accounts"));
     EXPECT_EQ(TestClient(server).signIn("u1").playerid(), id);
     EXPECT_EQ(readFile(file + ".before"), text);
+    EXPECT_FALSE(fileExists(file + ".before2"));
     EXPECT_THAT(problems, ElementsAre(HasSubstr("aquarium")));
 }
 

@@ -106,7 +106,10 @@ std::optional<Account> AccountFiles::readChanged(const std::string& name) {
 void AccountFiles::keepCopy(const std::string& name, const std::string& reason) const {
     const std::string path = pathOf(name), text = readFile(path).value_or("");
     std::string copy = path + ".before";
-    for (int number = 2; !createFile(copy, text); ++number) copy = fmt::format("{}.before{}", path, number);
+    for (int number = 2; !createFile(copy, text); ++number) {
+        if (readFile(copy) == text) return;  // the account was not saved since the last start
+        copy = fmt::format("{}.before{}", path, number);
+    }
     logWarning(fmt::format("server: {} loses data, copied to {}: {}", path, copy, reason));
 }
 
