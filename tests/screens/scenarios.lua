@@ -9,7 +9,8 @@ local UiDriver = require "lib.ui_driver"
 local Widgets = require "lib.widgets"
 
 local checkScreen = coroutine.yield  -- checks the layout of the screen; the name appears in errors and screenshots
-local input = coroutine.yield  -- a key, "hold NAME" and "let go" for a finger on an element, or "double click NAME"
+-- A key, "double click NAME", or "hold NAME" (mouse) and "finger NAME" until "let go".
+local input = coroutine.yield
 local click, find, findButton = UiDriver.click, UiDriver.find, UiDriver.findButton
 local fieldOf, waitFor = UiDriver.fieldOf, UiDriver.waitFor
 
@@ -671,6 +672,10 @@ function Scenarios.battle()
     if not find("hole") then error "moving closes the second hint" end
     input "let go"
     click "pause"
+    input "hold hero"  -- the hero walks there, to the left
+    input "finger stick"
+    if not walks() then error "a touch beside the buttons blocks the stick" end
+    input "let go"
     input "hold dash"
     if walks() then error "touching the dash button also moves the hero" end
     input "let go"

@@ -154,12 +154,12 @@ class ScenarioTest : public FullGameTest {
         ADD_FAILURE() << "there is no " << name;
         return {};
     }
-    /// Touches an element and drags the finger to the right.
-    static void hold(const std::string& name) {
+    /// Touches an element and drags to the right, with the mouse (0) or a finger.
+    static void hold(const std::string& name, int touch = 0) {
         ui::Root& root = ui::Root::get();
         const Vec2 at = centerOf(name);
-        root.touchBegin(0, at.x, at.y);
-        root.touchMove(0, at.x + 40 * root.unit(), at.y);
+        root.touchBegin(touch, at.x, at.y);
+        root.touchMove(touch, at.x + 40 * root.unit(), at.y);
     }
     void doubleClick(const std::string& name) {
         const Vec2 at = centerOf(name);
@@ -173,7 +173,11 @@ class ScenarioTest : public FullGameTest {
         static const std::map<std::string, ui::Key> keys{
             {"Space", ui::Key::Space}, {"Escape", ui::Key::Escape}, {"Enter", ui::Key::Enter}, {"Right", ui::Key::Right}};
         if (checkpoint.starts_with("hold ")) return hold(checkpoint.substr(5));
-        if (checkpoint == "let go") return ui::Root::get().touchEnd(0, 0, 0);
+        if (checkpoint.starts_with("finger ")) return hold(checkpoint.substr(7), 1);
+        if (checkpoint == "let go") {
+            for (const int touch : {0, 1}) ui::Root::get().touchEnd(touch, 0, 0);
+            return;
+        }
         if (checkpoint.starts_with("double click ")) return doubleClick(checkpoint.substr(13));
         if (const auto key = keys.find(checkpoint); key != keys.end()) return ui::Root::get().pressKey(key->second);
         if (checkpoint.size() == 1) return ui::Root::get().dispatch("onKey", checkpoint);
