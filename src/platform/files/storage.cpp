@@ -38,21 +38,27 @@ void removeTemporaryFile(const std::string& temporary) {
     errno = reason;
 }
 
-void createParentFolder(const std::string& path) {
+/// Returns the error if that fails. Then the file cannot be written, either, and this is the reason.
+std::error_code createParentFolder(const std::string& path) {
     std::error_code error;
-    const auto folder = fs::path(path).parent_path();
-    if (folder.empty() || fs::create_directories(folder, error) || !error) return;
-    errno = error.value();
-    fail(folder, "created");
+    if (const auto folder = fs::path(path).parent_path(); !folder.empty()) fs::create_directories(folder, error);
+    return error;
+}
+
+/// Opens a file for writing and creates its folder. Returns a negative number and sets `errno` if that fails.
+int openForWriting(const std::string& path, int flags, mode_t mode) {
+    const std::error_code folderError = createParentFolder(path);
+    const int handle = ::open(path.c_str(), flags | O_CREAT | O_CLOEXEC, mode);
+    if (handle < 0 && folderError) errno = folderError.value();
+    return handle;
 }
 
 /// Writes a temporary file next to `path` and returns its path. The name contains the process id, because two processes
 /// may write the same file.
 std::string writeTemporaryFile(const std::string& path, std::string_view bytes, mode_t mode) {
-    createParentFolder(path);
     std::string temporary = path + "." + std::to_string(::getpid()) + ".new";
     ::unlink(temporary.c_str());  // a leftover of an interrupted write would keep its permissions
-    const File file{::open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
+    const File file{openForWriting(temporary, O_WRONLY | O_EXCL, mode)};
     if (file.handle < 0) fail(path, "written");
     while (!bytes.empty()) {
         const ssize_t written = ::write(file.handle, bytes.data(), bytes.size());
@@ -202,8 +208,7 @@ std::string userDataFolder() {
 
 FolderLock::FolderLock(const std::string& folder) {
     const std::string path = folder + "/lock";
-    createParentFolder(path);
-    mFile = ::open(path.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0644);
+    mFile = openForWriting(path, O_RDONLY, 0644);
     if (mFile < 0) {
         logError(path + " cannot be written: " + std::strerror(errno));
         return;
