@@ -23,7 +23,7 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     bool mPauseLogic = false;  ///< units and map stand still, but `mTime` runs and skill choices still open
     bool mGameOver = false;
     bool mReviveAd = false;  ///< the player chose to watch a video for a revival
-    float mTime = 0;         ///< seconds since the start, without the time in `mPauseGame`
+    double mTime = 0;        ///< seconds since the start, without the time in `mPauseGame`
     RecordPtr<MapCfgItem> mMap;
     Ref<Transform> mCameraEffect;  ///< used by scripts only
     int32_t mRelicNum = 0, mReviveTimes = 0, mMaxReviveTimes = 0;

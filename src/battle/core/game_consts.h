@@ -29,7 +29,7 @@ struct GameConsts {
                           bossMoveMask = 1, bossDashMoveMask = 1, heroMoveMask = 1, petMoveMask = 1, petUnitMask = 1,
                           partnerMoveMask = 1;
     static constexpr int32_t agentDashMask = 1 << 8;  ///< the layer of rocks, which stop units that dash through the crowd
-    static inline float sTime = 0;                    ///< battle time in seconds; stands still while the battle is paused
+    static inline double sTime = 0;                   ///< battle time in seconds; stands still while the battle is paused
     static inline int32_t sBattleCount = 0;           ///< number of battles since program start, including the current one
     static void initConsts();
 };
