@@ -64,7 +64,8 @@ TEST_F(RunTest, EachPauseStopsItsOwnClocks) {
     Effect& flames = SceneObject::create("flames", MapMgr::GetInstance().mModel.get()).add<Effect>();
     const auto runningClocks = [&](auto pause) {
         pause();
-        const float time = game.mTime, clock = GameConsts::sTime, age = flames.age;
+        const double time = game.mTime, clock = GameConsts::sTime;
+        const float age = flames.age;
         frames(5, 0.1f);
         return std::string(game.mTime > time ? "time " : "") + (GameConsts::sTime > clock ? "clock " : "") +
                (flames.age > age ? "flames" : "");
