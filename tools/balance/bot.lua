@@ -466,6 +466,7 @@ local function measureCasts()
     end
 end
 
+math.randomseed(1)  -- by default it differs in each start; now the same `--seed` repeats a run exactly
 local main = coroutine.create(function()
     UiDriver.signIn(Config.name)
     GuideDataMgr.GetInstance:DeleteGuide(1)  -- skips the tutorial
