@@ -23,7 +23,7 @@ std::string AssetBundleExt::scene() const {
 /// Opens a bundle of the installed release. A damaged one is deleted, so that the update at the next start restores it.
 static std::unique_ptr<Bundle> openInstalledBundle(const std::string& key) {
     const std::string path = AssetBundleConfig::AssetBundle_PATH() + key;
-    return std::make_unique<Bundle>(path, [path] { tryRun("a damaged bundle", [&] { removeFiles(path); }); });
+    return std::make_unique<Bundle>(path, [path] { tryRun("a damaged bundle is not restored", [&] { removeFiles(path); }); });
 }
 
 /// Reads the manifest, {"bundle key": [keys of all its dependencies, in the order of loading]}. False if there is none.
@@ -32,7 +32,8 @@ bool AssetMgr::loadManifest() {
     const std::string path = AssetBundleConfig::AssetBundle_PATH() + AssetBundleConfig::ASSET_FILENAME;
     if (!fileExists(path)) return false;
     return tryRun(path, [&] {
-        const auto asset = std::dynamic_pointer_cast<TextAsset>(openInstalledBundle(AssetBundleConfig::ASSET_FILENAME)->load("AssetBundleManifest"));
+        const auto bundle = openInstalledBundle(AssetBundleConfig::ASSET_FILENAME);
+        const auto asset = std::dynamic_pointer_cast<TextAsset>(bundle->load("AssetBundleManifest"));
         if (!asset) throw CastError("the bundle has no text AssetBundleManifest");
         OrderedMap<std::string, std::vector<std::string>> all;
         const auto listed = parseJson(asset->bytes, path).as<Value::Map>();

@@ -138,6 +138,12 @@ TEST_F(FilesTest, InterruptedWritesAreRemoved) {
     EXPECT_THAT(listFiles(path("")), testing::ElementsAre(running, "a.new"));
 }
 
+TEST_F(FilesTest, LocksExcludeOtherProcessesOnly) {
+    const FolderLock lock(path("data"));
+    EXPECT_THROW(FolderLock(path("data")), IoError);
+    EXPECT_NO_THROW(FolderLock(path("data/lock/none"))) << "the launch screen tells players that the folder cannot be written";
+}
+
 TEST_F(FilesTest, SettingsPersistAndSecretsArePrivate) {
     const std::string file = path("secrets.json");
     writeFile(file + "." + std::to_string(getpid()) + ".new", "left by an interrupted write");

@@ -297,7 +297,7 @@ TEST_F(HotUpdateTest, KeepsACompatibleRelease) {
     ASSERT_TRUE(update());
     EXPECT_EQ(downloads().at("Header.bin"), "\xEF\xBB\xBF" + *readFile(path("program/resources/Header.bin")));
 
-    device().packagedFolder = path("release/package/");  // the player returns to the older program, which may not fit this release
+    device().packagedFolder = path("release/package/");  // the player returns to the older program
     ASSERT_TRUE(update(GameEvent::DownLoadApp));
     serve("release");
     ASSERT_TRUE(update());
