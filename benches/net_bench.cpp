@@ -117,7 +117,10 @@ double dispatchBag() {
     const ReplyHandler reply = handle(messageID::SbagList, {[](const MessagePtr& bag) { doNotOptimize(bag.get()); }});
     Router::GetInstance().OnMsg(reply.id, reply.handler, nullptr);
     const double seconds = secondsPerCall(
-        [&] { Router::GetInstance().RecvMsg(SocketType::TCP, uint16_t(messageID::SbagList), std::string(body)); });
+        [&] {
+            Router::GetInstance().RecvMsg(SocketType::TCP, uint16_t(messageID::SbagList), std::string(body));
+            loop.runFrame(0);  // frees the message
+        });
     destroyInstances();
     return seconds;
 }

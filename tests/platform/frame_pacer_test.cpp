@@ -8,7 +8,7 @@
 
 TEST(FramePacer, PlaysAlikeOnEveryDisplay) {
     const std::vector<std::pair<float, std::set<int>>> displays{
-        {20, {3}}, {50, {1, 2}}, {59.9f, {1}}, {60, {1}}};  // images per second, frames per image
+        {20, {3}}, {30, {2}}, {50, {1, 2}}, {59.9f, {1}}, {60, {1}}};  // images per second, frames per image
     for (const auto& [imagesPerSecond, framesPerImage] : displays) {
         FramePacer pacer;
         std::set<int> counts;
