@@ -65,10 +65,10 @@ TEST_F(RunTest, EachPauseStopsItsOwnClocks) {
     const auto runningClocks = [&](auto pause) {
         pause();
         const double time = game.mTime, clock = GameConsts::sTime;
-        const float age = flames.age;
+        const float age = flames.progress;
         frames(5, 0.1f);
         return std::string(game.mTime > time ? "time " : "") + (GameConsts::sTime > clock ? "clock " : "") +
-               (flames.age > age ? "flames" : "");
+               (flames.progress > age ? "flames" : "");
     };
     EXPECT_EQ(runningClocks([&] { game.PauseLogic(true); }), "time flames");
     EXPECT_EQ(runningClocks([&] { game.SetPauseGame(true); }), "");

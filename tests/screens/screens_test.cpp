@@ -128,7 +128,7 @@ class ScenarioTest : public FullGameTest {
         if (comparesScreenshots && fileExists(reference)) {
             // Resets clouds and petals: their state depends on how long the server took.
             for (Effect* effect : Effect::all())
-                if (effect->loops) effect->age = 0;
+                if (effect->loops) effect->progress = 0;
             networkFrame();
             EXPECT_TRUE(matchesReference(*window, reference));
         }

@@ -71,10 +71,10 @@ void AnimSpeedBullet::SetAnimSpeed(float speed) {
     if (!mRender || mClock || speed <= 0) return;
     mRender->SetAnimSpeed(speed);
     mClock = mRender->object().getInChildren<Effect>();
-    if (mClock) mClock->time = (mClockTime = mClock->time) / speed;
+    if (mClock) mClock->duration = (mClockTime = mClock->duration) / speed;
 }
 void AnimSpeedBullet::onEnd() {
-    if (mClock) mClock->time = mClockTime;
+    if (mClock) mClock->duration = mClockTime;
 }
 
 void Bullet_DangMoLeiHuan::onBegin(const BulletArgs&) {

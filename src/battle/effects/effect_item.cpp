@@ -12,7 +12,7 @@
 
 void EffectItem::onAwake() {
     mClock = object().getInChildren<Effect>();
-    if (totalTime == 0) totalTime = mClock ? mClock->time : 0.5f;
+    if (totalTime == 0) totalTime = mClock ? mClock->duration : 0.5f;
     mTemplateTime = totalTime;
     mTemplateLoops = loop = loop || (mClock && mClock->loops);
 }
@@ -23,14 +23,14 @@ void EffectItem::onEnable() {
     SetAnimSpeed(1);
     if (mClock) {
         loop = mClock->loops = mTemplateLoops;
-        totalTime = mClock->time = mTemplateTime;
+        totalTime = mClock->duration = mTemplateTime;
     }
     time = totalTime;
 }
 
 void EffectItem::SetTime(float newTime) {
     totalTime = time = newTime;
-    if (mClock) mClock->time = newTime;
+    if (mClock) mClock->duration = newTime;
 }
 void EffectItem::Pause() {
     mPause = true;
@@ -61,7 +61,7 @@ void EffectAnimatorItem::SetAnimSpeed(float speed) {
     if (mAnimator)
         mAnimator->speed = speed;
     else if (mClock && speed > 0)
-        mClock->time = 1 / speed;
+        mClock->duration = 1 / speed;
 }
 void EffectAnimatorItem::SetInteger(const std::string& name, int32_t value) {
     if (mAnimator) mAnimator->set(parameterId(name), static_cast<float>(value));

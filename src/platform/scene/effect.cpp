@@ -13,14 +13,14 @@ void Effect::onEnable() {
     static uint32_t count = 0;
     Renderable::onEnable();
     seed = ++count;
-    age = 0;
+    progress = 0;
     isPaused = false;
 }
 
 void Effect::update() {
     if (isPaused) return;
-    age += loop().time().dt / std::max(time, 0.001f);
-    if (loops) age -= std::floor(age);
+    progress += loop().time().dt / std::max(duration, 0.001f);
+    if (loops) progress -= std::floor(progress);
 }
 
 /// Interpolates between neighbouring items of a list, which are spread evenly over the progress from 0 to 1.
@@ -63,14 +63,14 @@ void Motion::onEnable() { lateUpdate(); }
 void Motion::lateUpdate() {
     const Effect* const effect = object().getInParents<Effect>();
     if (!effect) return;
-    const float passed = std::clamp((effect->age - from) / (to - from), 0.0f, 1.0f);
+    const float passed = std::clamp((effect->progress - from) / (to - from), 0.0f, 1.0f);
     const float progress = ease.keys.empty() ? passed : ease.evaluate(passed);
     Vec3 position = mPosition + Vec3{0, arc * 4 * progress * (1 - progress), 0};
     const auto mix = [](Vec3 a, Vec3 b, float t) { return a + (b - a) * t; };
     if (!path.empty()) position = position + interpolateKeys(path, progress, mix);
     transform().setLocalPosition(position);
     transform().setLocalRotation(mRotation * Quat::fromEuler(turn * progress));
-    if (!scale.keys.empty()) transform().setLocalScale(mScale * scale.evaluate(effect->age));
+    if (!scale.keys.empty()) transform().setLocalScale(mScale * scale.evaluate(effect->progress));
     if (auto* figure = object().get<BoxFigure>(); figure && steps != 0)
         figure->phase = progress * steps * 2 * std::numbers::pi_v<float>;
 }
@@ -88,11 +88,11 @@ static void setSparkCount(Sparks& sparks, int count) {
 static EnumBinding<Mark::Form> markForms("Mark.Form", {{"Round", 0}, {"Lane", 1}});
 static EnumBinding<Sparks::Form> sparkForms("Sparks.Form", {{"Dot", 0}, {"Streak", 1}, {"Cube", 2}, {"Shard", 3}});
 static ClassBinding<Effect, Component> effect("Effect", {
-    {"time", &Effect::time},
+    {"time", &Effect::duration},
     {"loops", &Effect::loops},
     {"isHostile", &Effect::isHostile},
     {"tint", &Effect::tint},
-    {"age", &Effect::age},
+    {"age", &Effect::progress},
 });
 static ClassBinding<Mark, Component> mark("Mark", {
     EFFECT_PART_FIELDS(Mark),

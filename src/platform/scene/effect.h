@@ -5,16 +5,16 @@
 
 // Short-lived visual effects. An effect is a template with one `Effect`, its clock, and several parts.
 
-/// The clock of all parts on its object and below it. Parts use fractions of its duration, so a longer `time` makes the
+/// The clock of all parts on its object and below it. Parts use fractions of its duration, so a longer one makes the
 /// whole effect slower.
 class Effect : public Renderable<Effect> {
    public:
-    float time = 0.5f;       ///< duration in seconds
+    float duration = 0.5f;   ///< seconds; `time` in templates
     bool loops = false;      ///< starts again at its end
     bool isPaused = false;
     bool isHostile = false;  ///< an attack on the player: drawn above other effects, and never faded in a crowd
     Color tint;              ///< tints all parts, so that one white template serves for several colours
-    float age = 0;           ///< progress: 0 at the start, 1 at the end
+    float progress = 0;      ///< 0 at the start, 1 at the end; `age` in scripts
     uint32_t seed = 0;       ///< makes effects of the same template differ in their details
     void onEnable() override;
     void update() override;
@@ -33,7 +33,7 @@ class EffectPart : public Renderable<T> {
     /// Returns the part's own progress: 0 to 1 while visible, less before and more after. 0 without an effect.
     float progress() const {
         const Effect* const clock = effect();
-        return clock ? (clock->age - from) / (to - from) : 0;
+        return clock ? (clock->progress - from) / (to - from) : 0;
     }
 };
 /// The colour or size factor at this progress, from 0 to 1.
