@@ -95,6 +95,19 @@ double script(const char* step) {
     return secondsPerStep(script, step);
 }
 
+/// Returns the time of a call that adds one item to a list of `size` items.
+double addItem(size_t size) {
+    Loop loop;
+    ScriptEngine script;
+    const auto list = makeRecord<std::vector<int32_t>>();
+    const Value add = script.run("local list = ... return function() list:Add(1) end", "bench", {list})[0];
+    return secondsPerCall([&] {
+        list->assign(size, 0);
+        for (int i = 0; i < 1000; ++i) callFunction(add.as<ScriptValue>(), {});
+        loop.runFrame(0);
+    }) / 1000;
+}
+
 /// Baseline: a binding of TestObject with the Lua API alone. It checks type and lifetime as ClassBinding does, and
 /// finds members by comparing names.
 struct HandWrittenBinding {
@@ -178,6 +191,7 @@ const BenchmarkGroup rows({
      "hand-written binding", [] { return handWritten("local c = p.coins"); }},
     {"script, field write", [] { return script("p.coins = i"); },
      "hand-written binding", [] { return handWritten("p.coins = i"); }},
+    {"script, adding to a list of 5,000 items", [] { return addItem(5000); }, "to a short list", [] { return addItem(0); }},
     {"script, creating an engine with 300 classes of ten members", createScriptEngine, "", {}, ms(10)},
 });
 }  // namespace

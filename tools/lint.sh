@@ -26,6 +26,11 @@ for ((i = 0; i < ${#layers[@]}; i++)); do
     done
 done
 
+# Scripts run in the middle of most C++ functions, so records that they can use live until the end of the frame: see makeRecord().
+bound=$(grep -rhoE 'ClassBinding<[A-Za-z_:]+' src | sed 's/.*[<:]//' | sort -u | paste -sd '|')
+grep -rnE "make_shared<(([a-z]+::)*($bound|[A-Za-z]*CfgItem|Row)|msg::[A-Za-z]+)>" src &&
+    { echo "  create objects that scripts can use with makeRecord"; bad=1; }
+
 # g++ 12 destroys temporaries of a co_yield expression twice: texts, captures, and what stands in ?: or braces.
 grep -rnE '^[^/]*co_yield.*(\?|\{|")' src --include=*.cpp --include=*.h | grep -v '\[this\]' &&
     { echo "  a co_yield line may hold only names, numbers and plain calls"; bad=1; }

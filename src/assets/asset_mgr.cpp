@@ -68,7 +68,7 @@ AssetMgr::BundlePtr AssetMgr::LoadVideoBundle(const std::string& key) {
 AssetMgr::BundlePtr AssetMgr::open(const std::string& key, std::vector<std::string> depends) {
     try {
         if (!isSafePath(key)) throw ArgumentError("the path is outside of the download folder");
-        return mAssetBundleDict[key] = std::make_shared<AssetBundleExt>(key, openInstalledBundle(key), std::move(depends));
+        return mAssetBundleDict[key] = makeRecord<AssetBundleExt>(key, openInstalledBundle(key), std::move(depends));
     } catch (const std::exception& error) {
         Log::e("AssetManager Don't have AssetBundle name=", key, ": ", error.what());
         return nullptr;

@@ -17,7 +17,7 @@ struct Ambient : Object {
 class MapScene : public PrefabNode {
    public:
     Ref<Transform> mMainLight, mFillLight;
-    std::shared_ptr<Ambient> mNight = std::make_shared<Ambient>(), mRain = std::make_shared<Ambient>();
+    std::shared_ptr<Ambient> mNight = makeRecord<Ambient>(), mRain = makeRecord<Ambient>();
 
     void InitData(Color groundColor, Color skyColor, Color equatorColor) {
         mDefaultAmbient.groundColor = groundColor;
@@ -106,7 +106,7 @@ struct LightMap : Component {
         if (BoxFigure* figure = parent.object().get<BoxFigure>()) {
             const auto isOfFigure = [figure](const auto& data) { return data && data->render.get() == figure; };
             const auto known = std::ranges::find_if(before, isOfFigure);
-            meshLights.push_back(known == before.end() ? std::make_shared<MeshLightMapData>() : *known);
+            meshLights.push_back(known == before.end() ? makeRecord<MeshLightMapData>() : *known);
             meshLights.back()->render = figure;
         }
         for (Transform* child : parent.children()) SaveAllMeshLightMap(*child, before);

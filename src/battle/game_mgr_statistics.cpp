@@ -34,7 +34,7 @@ static SkillBattleData* dataOf(const GameMgr& game, int32_t skillId) {
 }
 
 void GameMgr::AddSkillBattleData(const PositiveSkillData& slot, int32_t id) {
-    const auto data = std::make_shared<SkillBattleData>();
+    const auto data = makeRecord<SkillBattleData>();
     data->mId = id;
     data->initData(slot);
     mSkillBattleDataDict[id] = data;

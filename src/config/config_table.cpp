@@ -69,7 +69,7 @@ void ConfigBase::addRows(size_t maxRows, Add add) {
         ~RowBlockGuard() { table.releaseRows(); }
     } const guard{*this};
     allocateRows(maxRows);
-    changeable<RowMap>(&mCfgDict).reserve(mCfgDict.size() + maxRows);
+    withMovableItems<RowMap>(&mCfgDict).reserve(mCfgDict.size() + maxRows);
     add();
 }
 
@@ -165,10 +165,10 @@ static const CollectionType rowCollection{
     },
     .set = [](lua_State* L, void* all, int key, int value) {
         auto row = RowConverter::get(L, value);
-        changeable<RowMap>(all).put(Converter<int32_t>::get(L, key), std::move(row));
+        withMovableItems<RowMap>(all).put(Converter<int32_t>::get(L, key), std::move(row));
     },
     .remove = [](lua_State* L, void* all, int key) {
-        return Converter<int32_t>::fits(L, key) && changeable<RowMap>(all).erase(Converter<int32_t>::get(L, key)) > 0;
+        return Converter<int32_t>::fits(L, key) && withMovableItems<RowMap>(all).erase(Converter<int32_t>::get(L, key)) > 0;
     },
     .contains = [](lua_State* L, void* all, int key) {
         return Converter<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->contains(Converter<int32_t>::get(L, key));

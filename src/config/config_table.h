@@ -92,22 +92,23 @@ class RowMap : public Rows {
     const Column* mFirstColumn = nullptr;  ///< identifies the type of the rows
 };
 
-/// The result of a look-up, empty if the table has no such row. To keep a row, store it as `RecordPtr<Row>`.
+/// The result of a look-up, empty if the table has no such row. Valid until the end of the frame, even if a script removes or
+/// replaces the row. To keep a row, store it as `RecordPtr<Row>`.
 template <class Row>
 class RowRef {
    public:
-    explicit RowRef(const std::shared_ptr<ConfigItem>* row) : mRow(row ? std::static_pointer_cast<Row>(*row) : nullptr) {}
+    explicit RowRef(const std::shared_ptr<ConfigItem>* row) : mRow(row) {}
     explicit operator bool() const { return mRow != nullptr; }
-    const Row* get() const { return mRow.get(); }
+    const Row* get() const { return mRow ? static_cast<const Row*>(mRow->get()) : nullptr; }
     const Row* operator->() const {
         if (!mRow) throw NullReference("the table has no such row");
-        return get();
+        return static_cast<const Row*>(mRow->get());
     }
     const Row& operator*() const { return *operator->(); }
-    operator std::shared_ptr<Row>() const { return mRow; }
+    operator std::shared_ptr<Row>() const { return mRow ? std::static_pointer_cast<Row>(*mRow) : nullptr; }
 
    private:
-    std::shared_ptr<Row> mRow;
+    const std::shared_ptr<ConfigItem>* mRow;  // in the table
 };
 
 /// The base class of all tables.

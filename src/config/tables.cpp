@@ -116,7 +116,7 @@ static void defineTable(Class& type, const char* name, const std::type_info& id,
               []() -> std::unique_ptr<Object> { return std::unique_ptr<Object>(new Row); });       \
     defineTable(classOf<Table>(), #Table, typeid(Table),                                           \
                 []() -> ConfigBase& { return Table::GetInstance(); },                              \
-                []() -> std::shared_ptr<Object> { return std::unique_ptr<Object>(new Table); });
+                []() -> std::shared_ptr<Object> { return toRecord(std::unique_ptr<Object>(new Table)); });
     CONFIG_TABLES(TABLE)
     return true;
 }();

@@ -42,7 +42,8 @@ std::shared_ptr<FileStream> FileUtil::OpenFileStream(const std::string& file, Fi
     try {
         const std::string path = found.empty() ? ownFilePath(file) : found;
         const bool forWriting = access != FileAccess::Read || mode != FileMode::Open;
-        return std::make_shared<FileStream>(checkAccess(path, forWriting), mode, access, share);
+        // No record, which would keep the file open and locked until the end of the frame.
+        return std::shared_ptr<FileStream>(new FileStream(checkAccess(path, forWriting), mode, access, share));
     } catch (const std::exception& error) {
         Log::d(error.what());
     }

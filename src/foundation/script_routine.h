@@ -8,7 +8,7 @@
 struct ScriptRoutine : Object {
     std::function<Coroutine()> make;
     static std::shared_ptr<ScriptRoutine> create(std::function<Coroutine()> make) {
-        auto routine = std::make_shared<ScriptRoutine>();
+        auto routine = makeRecord<ScriptRoutine>();
         routine->make = std::move(make);
         return routine;
     }

@@ -12,7 +12,7 @@ std::shared_ptr<SocketTcp> NetManager::CreateSocket(SocketType type, const Args&
         mMainSocket->HandleReConnect();
         return mMainSocket;
     }
-    const auto session = std::make_shared<SocketTcp>(type);
+    const auto session = makeRecord<SocketTcp>(type);
     session->InitSocket(server);
     mSockets.push_back(session);
     mMainSocket = session;

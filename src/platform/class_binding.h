@@ -22,15 +22,6 @@
 //
 // The precompiled header includes this file, so a change to it compiles the whole program again.
 
-/// Assigns a script's value to a field. The old value lives until the end of the frame, see `releaseLater`.
-template <class T, class V>
-void replaceField(T& field, V value) {
-    if constexpr (std::is_trivially_destructible_v<T> || !std::convertible_to<V, T>)
-        field = value;
-    else
-        releaseLater(std::exchange(field, std::move(value)));
-}
-
 /// Pushes a field to the Lua stack, and writes a value from there to the field. `owner` is the stack index of the field's
 /// object, or 0.
 struct FieldType {
@@ -45,7 +36,7 @@ constexpr FieldType fieldType{[](lua_State* L, void* field, [[maybe_unused]] int
                                       Converter<T>::push(L, *static_cast<const T*>(field));
                               },
                               [](lua_State* L, int i, void* field) {
-                                  replaceField(*static_cast<T*>(field), Converter<T>::get(L, i));
+                                  replaceValue(*static_cast<T*>(field), Converter<T>::get(L, i));
                               }};
 
 template <class R>
@@ -249,7 +240,7 @@ struct ClassBinding {
                 return *component;
             };
         } else if constexpr (std::is_default_constructible_v<T>) {
-            type.make = [] () -> std::unique_ptr<Object> { return std::make_unique<T>(); };
+            type.make = []() -> std::unique_ptr<Object> { return std::make_unique<T>(); };
         }
         registerBinding(type);
     }

@@ -168,8 +168,8 @@ void Loop::notifyAppPause(bool paused) {
                 tryRun("onAppPause", [&] { component->onAppPause(paused); });
 }
 
-void Loop::deleteLater(std::unique_ptr<Object> object) {
-    if (sLoop) sLoop->mToDelete.push_back(std::move(object));
+void Loop::deleteLater(Garbage garbage) {
+    if (sLoop) sLoop->mToDelete.push_back(std::move(garbage));
 }
 
 void Loop::destroyScene() {

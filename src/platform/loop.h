@@ -61,7 +61,10 @@ class Loop {
     void notifyAppPause(bool paused);  ///< calls `onAppPause`: the player switched to another program or returned
 
     /// Deletes an object at the end of the frame, when none of its methods can be on the call stack; at once if there is no loop.
-    static void deleteLater(std::unique_ptr<Object> object);
+    template <class T>
+    static void deleteLater(std::unique_ptr<T> object) {
+        deleteLater(Garbage(object.release(), [](void* garbage) { delete static_cast<T*>(garbage); }));
+    }
 
     /// Deactivates all root objects without `keepAcrossScenes`, so that searches skip them, and destroys them at the
     /// end of the frame.
@@ -97,6 +100,9 @@ class Loop {
     void releaseHandles();
     void deleteDestroyed();
 
+    using Garbage = std::unique_ptr<void, void (*)(void*)>;  // of any type
+    static void deleteLater(Garbage garbage);
+
     struct Delay {
         double due;
         uint32_t firstFrame;
@@ -123,7 +129,7 @@ class Loop {
     std::vector<SceneObject*> mObjects;
     std::vector<SceneObject*> mObjectsToDestroy, mDestroyedObjects;
     std::vector<Component*> mComponentsToDestroy, mDestroyedComponents;
-    std::vector<std::unique_ptr<Object>> mToDelete, mDeleting;
+    std::vector<Garbage> mToDelete, mDeleting;
     uint32_t mNextId = 1;
     uint32_t mLastStartFrame = 0;  // the last frame whose start hooks have run
     int mHookDepth = 0;  // nested calls of hooks, limited by Component::callHook()
@@ -143,16 +149,17 @@ void releaseLater(T value) {
     } else if constexpr (requires { !value; }) {
         if (!value) return;
     }
-    struct Released : Object {
-        explicit Released(T released) : value(std::move(released)) {}
-        T value;
-    };
-    Loop::deleteLater(std::make_unique<Released>(std::move(value)));
+    Loop::deleteLater(std::make_unique<T>(std::move(value)));
 }
 
-/// Like std::make_shared, but the record lives until the end of the frame in which its last owner released it. For everything
-/// that scripts can see, so that a plain pointer stays valid while they run.
+/// Shares an object that lives until the end of the frame in which its last owner releases it.
+template <class T>
+std::shared_ptr<T> toRecord(std::unique_ptr<T> object) {
+    return {object.release(), [](T* record) { Loop::deleteLater(std::unique_ptr<T>(record)); }};
+}
+/// Like std::make_shared, for every class that scripts can use: a plain pointer to a record stays valid while they run.
+/// `tools/lint.sh` checks this.
 template <class T, class... Args>
 std::shared_ptr<T> makeRecord(Args&&... args) {
-    return {new T(std::forward<Args>(args)...), [](T* record) { releaseLater(std::unique_ptr<T>(record)); }};
+    return toRecord(std::make_unique<T>(std::forward<Args>(args)...));
 }

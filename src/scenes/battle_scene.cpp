@@ -124,7 +124,7 @@ void BattleScene::C2SEndDungeon() {
     if (!GameMgr::TryGetInstance()) return;
     const GameMgr& game = GameMgr::GetInstance();
     const UnitMgr& units = UnitMgr::GetInstance();
-    mDungeonEndData = std::make_shared<msg::cDungeonEnd>();
+    mDungeonEndData = makeRecord<msg::cDungeonEnd>();
     msg::cDungeonEnd& report = *mDungeonEndData;
     report.set_id(mMapId);
     report.set_relic(game.mRelicNum);

@@ -13,10 +13,10 @@ static const bool isRegistered = [] {
     SceneMgr::callbacks() = {
         .makeScenes = [] {
             return std::map<ESCENESTATE, std::shared_ptr<SceneBase>>{
-                {ESCENESTATE::LOAD, std::make_shared<LoadScene>()},
-                {ESCENESTATE::LOGIN, std::make_shared<LoginScene>()},
-                {ESCENESTATE::LOBBY, std::make_shared<LobbyScene>()},
-                {ESCENESTATE::BATTLE, std::make_shared<BattleScene>()},
+                {ESCENESTATE::LOAD, makeRecord<LoadScene>()},
+                {ESCENESTATE::LOGIN, makeRecord<LoginScene>()},
+                {ESCENESTATE::LOBBY, makeRecord<LobbyScene>()},
+                {ESCENESTATE::BATTLE, makeRecord<BattleScene>()},
             };
         },
         .regNetNotifys = [](SceneMgr& scenes) {

@@ -30,7 +30,7 @@ void UI_BlurFilter::paint(PaintList& list, size_t first, const Quad& area) const
 }
 
 std::shared_ptr<Object> createUIBlur(float blurSize) {
-    const auto filter = std::make_shared<UI_BlurFilter>();
+    const auto filter = makeRecord<UI_BlurFilter>();
     filter->blurSize = blurSize;
     return filter;
 }

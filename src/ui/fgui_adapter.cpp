@@ -85,7 +85,7 @@ void FguiAdapter::Register(ui::Element* go, AdaptedType adaptedType, bool usingG
     if (!go) throw ArgumentNullError("the element must not be null");
     std::shared_ptr<RegisterInfo>& entry = mRegisterMap[keyOf(go)];
     const bool isNew = !entry;
-    if (isNew) entry = std::make_shared<RegisterInfo>();
+    if (isNew) entry = makeRecord<RegisterInfo>();
     const std::shared_ptr<RegisterInfo> info = entry;  // a copy: a resized list calls scripts, which may unregister it
     if (isNew) {
         info->instId = ++mInstCounter;

@@ -3,7 +3,7 @@
 #include "platform/ui/binding_helpers.h"
 
 std::shared_ptr<LongPressBuildGesture> LongPressBuildGesture::create(ui::Element* host) {
-    const auto gesture = std::make_shared<LongPressBuildGesture>();
+    const auto gesture = makeRecord<LongPressBuildGesture>();
     gesture->mHost = host;
     constexpr float HoldTime = 1;
     gesture->mTimerEvent->mInterval = HoldTime;

@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/object_mgr.h"
+#include "platform/loop.h"
 #include "platform/ui/ui.h"
 
 /// Detects long presses and drags on a UI element. Dispatches `onLongPressBegin`, `onLongPressAction` after a hold of one
@@ -32,5 +33,5 @@ class LongPressBuildGesture : public ui::Dispatcher, public std::enable_shared_f
     Ref<ui::Element> mHost;
     int mTouchId = -1;
     bool mInClick = true, mAfterPress = false;  // neither hold nor drag so far; hold detected
-    std::shared_ptr<TimerEvent> mTimerEvent = std::make_shared<TimerEvent>();
+    std::shared_ptr<TimerEvent> mTimerEvent = makeRecord<TimerEvent>();
 };

@@ -8,7 +8,7 @@
 #include "platform/class_binding.h"
 
 static std::shared_ptr<SViewCfg> makeConfig(EUITYPE type, std::string bundle, std::string assetPath, bool pool, EUILAYER layer) {
-    auto config = std::make_shared<SViewCfg>();
+    auto config = makeRecord<SViewCfg>();
     config->type = type;
     config->bundle = std::move(bundle);
     config->assetPath = std::move(assetPath);
@@ -63,7 +63,7 @@ static EnumBinding<EUITYPE> types("EUITYPE", {{"LOAD", 0}, {"LOBBY", 1}, {"Build
 static EnumBinding<EUILAYER> layers("EUILAYER", {{"MAIN", 0}, {"TOOL", 1}, {"NOTICE", 2}});
 static ClassBinding<SViewCfg> config("SViewCfg", {
     {"new", &makeConfig},
-    {"new", +[](std::shared_ptr<SViewCfg> fields) { return fields ? fields : std::make_shared<SViewCfg>(); }},
+    {"new", +[](std::shared_ptr<SViewCfg> fields) { return fields ? fields : makeRecord<SViewCfg>(); }},
     {"type", &SViewCfg::type},
     {"bundle", &SViewCfg::bundle},
     {"assetPath", &SViewCfg::assetPath},

@@ -68,7 +68,7 @@ std::vector<Member> withFireOverloads(const char* name, std::vector<Member> othe
 /// Creates a bullet without position and attack. The script must call `initData` at once; otherwise most types end in their next
 /// update.
 IBulletBase* createBullet(BulletMgr& self, EBulletType type) {
-    const auto row = std::make_shared<BulletCfgItem>();
+    const auto row = makeRecord<BulletCfgItem>();
     row->type = static_cast<int32_t>(type);
     return TypeRegistry<IBulletBase>::find(row->type) ? self.AddBullet({}, row, {}) : nullptr;
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/log.h"
+#include "platform/loop.h"
 #include "platform/math.h"
 
 // Limits against numbers in tables and scripts that would freeze the game.
@@ -19,7 +20,7 @@ std::shared_ptr<Row> withClampedTimes(const std::shared_ptr<Row>& row) {
     if (row->times == clampCount(row->times)) return row;
     logErrorThrottled("skill " + std::to_string(row->id) + ": `times` is " + std::to_string(row->times) + ", the maximum is " +
                       std::to_string(MaxCount));
-    const auto copy = std::make_shared<Row>(*row);
+    const auto copy = makeRecord<Row>(*row);
     copy->times = clampCount(row->times);
     return copy;
 }

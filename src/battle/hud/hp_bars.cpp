@@ -63,9 +63,9 @@ std::shared_ptr<IHp> MapUIPoolMgr::Spawn(Vec3 pos, int32_t type) {
         auto component = ui::Package::build(address->second);
         if (!mRoot) mRoot = addScreenLayer("HpRoot");
         if (type == WithLevel)
-            bar = std::make_shared<Hp>();
+            bar = makeRecord<Hp>();
         else
-            bar = std::make_shared<MapHp>();
+            bar = makeRecord<MapHp>();
         bar->mType = type;
         bar->mUI = dynamic_cast<ui::Group*>(component.get());
         mRoot->add(std::move(component));

@@ -57,7 +57,7 @@ void HurtPoolMgr::OnDestory() {
 
 std::shared_ptr<Hurt> HurtPoolMgr::make(DamageNumber type) const {
     static constexpr std::array<const char*, TypeCount> names{"hurtNormal", "hurtCrit", "hurtPlayer", "healing", "hurtDot"};
-    auto hurt = std::make_shared<Hurt>();
+    auto hurt = makeRecord<Hurt>();
     hurt->mType = type;
     ui::Group* const layer = (type == DamageNumber::OnHero || type == DamageNumber::Healing ? mMajorRoot : mHurtRoot).get();
     if (!layer) return hurt;

@@ -24,7 +24,7 @@ static TypeBinding<MapData, Object> mapData(PoolEnum::MapData, "Game.Map.MapData
     {"Uid", property(+[](MapData& self) { return self.mUid; })},
     {"Center", property(+[](MapData& self) { return self.center; })},
     {"MapType", property(+[](MapData& self) { return self.mMapType; })},
-    {"Bound", property(+[](MapData& self) { return std::make_shared<Bounds>(self.mBound); })},
+    {"Bound", property(+[](MapData& self) { return makeRecord<Bounds>(self.mBound); })},
     {"initData", &MapData::initData},
     {"Update", method([](MapData& self, float dt) { return self.onUpdate(dt) == UpdateResult::Continue; })},
     {"UpdateExp", &MapData::UpdateExp},

@@ -60,7 +60,7 @@ Coroutine preLoad(PreLoads entries, std::function<void()> callBack) {
 
 struct MapPreLoad : Object {
     PreLoads mPreLoadLst;
-    void add(PreLoadData data) { mPreLoadLst[data.modelId] = std::make_shared<PreLoadData>(data); }
+    void add(PreLoadData data) { mPreLoadLst[data.modelId] = makeRecord<PreLoadData>(data); }
     /// Adds a model with a count of 0: it counts for the progress, but no object is created until a script sets another count.
     void AddPreLoad(int32_t, int32_t modelId, int32_t maxNum) {
         if (!mPreLoadLst.contains(modelId)) add(entry(modelId, 0, maxNum, PreLoadData::Model));

@@ -31,7 +31,7 @@ static auto toWorldOf(const Transform& transform) {
 }
 
 int32_t NavMeshMgr::addSource(int32_t id, std::vector<Block> blocks) {
-    const auto source = std::make_shared<NavMeshSource>();
+    const auto source = makeRecord<NavMeshSource>();
     source->id = id;
     source->blocks = std::move(blocks);
     mSourceDict[id] = source;

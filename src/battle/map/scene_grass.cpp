@@ -10,7 +10,7 @@ void SceneGrass::onAwake() {
 static ClassBinding<SceneGrass, Component> sceneGrass("SceneStatic.SceneGrass", {
     {"mWidth", &SceneGrass::mWidth},
     {"mHeight", &SceneGrass::mHeight},
-    {"mBound", property(+[](SceneGrass& self) { return std::make_shared<Bounds>(self.mBound); })},
+    {"mBound", property(+[](SceneGrass& self) { return makeRecord<Bounds>(self.mBound); })},
     {"mBuildCount", &SceneGrass::mBuildCount},
     {"Show", &SceneGrass::Show},
     {"Hide", &SceneGrass::Hide},

@@ -111,7 +111,7 @@ MapEventSchedule readSchedule(const MapCfgItem& map) {
     for (int32_t i = 0; i < sizeOf(map.events); ++i) {
         const float time = i < sizeOf(map.eventtime) ? valueAt(map.eventtime, i) : -1;
         const int32_t kills = i < sizeOf(map.eventkill) ? idAt(map.eventkill, i) : -1;
-        events.push_back(std::make_shared<MapEventData>(idAt(map.events, i), time, kills));
+        events.push_back(makeRecord<MapEventData>(idAt(map.events, i), time, kills));
     }
     return events;
 }

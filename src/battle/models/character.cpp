@@ -96,7 +96,7 @@ struct HeroRender : UnitRender {
 /// The model of a pet. Can follow a path that a script has found and put into `mPath`.
 struct PetRender : UnitRender {
     Ref<MonsterCharacter> mCharacter;
-    std::shared_ptr<NavMeshPath> mPath = std::make_shared<NavMeshPath>();
+    std::shared_ptr<NavMeshPath> mPath = makeRecord<NavMeshPath>();
     Vec3 destPos, mNextPos;
     int32_t mPathIndex = 0;
     bool mHavePath = false, mAutoRotation = true;

@@ -11,7 +11,7 @@
 
 float PassiveAction::value(int32_t i) const { return mCfg ? valueAt(mCfg->attrvalue, i) : 0; }
 void PassiveAction::setValue(int32_t i, float value) {
-    const auto row = std::make_shared<PassiveSkillCfgItem>(*mCfg);
+    const auto row = makeRecord<PassiveSkillCfgItem>(*mCfg);
     row->attrvalue = std::make_shared<std::vector<float>>(row->attrvalue ? *row->attrvalue : std::vector<float>());
     row->attrvalue->resize(std::max(row->attrvalue->size(), static_cast<size_t>(i) + 1));
     (*row->attrvalue)[static_cast<size_t>(i)] = value;

@@ -21,7 +21,7 @@ void SkillBattleData::AddKill(const LogicMonster& monster) {
 void countPassive(PassiveCounts& counts, int32_t id) {
     auto entry = std::ranges::find(counts, id, [](const auto& passive) { return passive->id; });
     if (entry == counts.end()) {
-        entry = counts.insert(entry, std::make_shared<PassiveData>());
+        entry = counts.insert(entry, makeRecord<PassiveData>());
         (*entry)->id = id;
     }
     addTo((*entry)->num);

@@ -173,7 +173,7 @@ static auto refsTo(LogicHero& hero) {
 /// Copies the effects of buffs for scripts, by their id.
 static OrderedMap<int32_t, std::shared_ptr<BuffEffectData>> buffEffectsOf(LogicHero& hero) {
     OrderedMap<int32_t, std::shared_ptr<BuffEffectData>> effects;
-    for (const BuffEffectData& effect : hero.mBuffEffects) effects[effect.mId] = std::make_shared<BuffEffectData>(effect);
+    for (const BuffEffectData& effect : hero.mBuffEffects) effects[effect.mId] = makeRecord<BuffEffectData>(effect);
     return effects;
 }
 

@@ -13,7 +13,7 @@ namespace {
 std::map<std::string, AssetLoader>& assetLoaders() {
     static std::map<std::string, AssetLoader> loaders{
         {"text", [](const std::string& bytes, const std::string&) -> std::shared_ptr<Asset> {
-             const auto text = std::make_shared<TextAsset>();
+             const auto text = makeRecord<TextAsset>();
              text->bytes = bytes;
              return text;
          }},

@@ -73,7 +73,7 @@ static std::shared_ptr<Asset> readImage(const std::string& bytes, const std::str
     SDL_Surface* image = original ? SDL_ConvertSurfaceFormat(original, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
     SDL_FreeSurface(original);
     if (!image) throw FormatError(name + " is no valid image: " + SDL_GetError());
-    const auto texture = std::make_shared<Texture>();
+    const auto texture = makeRecord<Texture>();
     texture->width = image->w;
     texture->height = image->h;
     for (int y = 0; y < image->h; ++y) {

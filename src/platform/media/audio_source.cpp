@@ -92,7 +92,7 @@ static std::shared_ptr<Asset> loadAudioClip(const std::string& bytes, const std:
     for (size_t at = 18; at < 26; ++at) bits = bits << 8 | static_cast<uint8_t>(bytes[at]);
     const uint64_t rate = bits >> 44, samples = bits & 0xFFFFFFFFFull;
     if (rate == 0) throw FormatError(name + " has no sample rate");
-    const auto clip = std::make_shared<AudioClip>();
+    const auto clip = makeRecord<AudioClip>();
     clip->bytes = bytes;
     clip->length = static_cast<float>(static_cast<double>(samples) / static_cast<double>(rate));
     return clip;

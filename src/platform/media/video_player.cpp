@@ -19,7 +19,7 @@ static void readSlideShow(VideoClip& clip, const std::string& bytes, const std::
 /// Creates a clip from a video file or a slide show. An invalid file does not throw but returns a clip with an `error`:
 /// the game can play the clip and receives its `onEnd`. Text that begins with a brace or a comment is a slide show.
 static std::shared_ptr<Asset> loadVideoClip(const std::string& bytes, const std::string& name) {
-    const auto clip = std::make_shared<VideoClip>();
+    const auto clip = makeRecord<VideoClip>();
     const size_t begin = bytes.find_first_not_of(" \t\r\n");
     if (begin != bytes.npos && (bytes[begin] == '{' || bytes[begin] == '/')) {
         try {

@@ -141,8 +141,7 @@ int makeObject(lua_State* L) {
     const auto& type = *static_cast<const Class*>(lua_touserdata(L, lua_upvalueindex(1)));
     return translateExceptions(L, type.name.c_str(), "new", OfMethod, [&] {
         if (!type.make) throw InvalidOperation("scripts cannot create objects of this class");
-        const auto deleteLater = [](Object* made) { Loop::deleteLater(std::unique_ptr<Object>(made)); };
-        const std::shared_ptr<Object> object(type.make().release(), deleteLater);  // like makeRecord()
+        const std::shared_ptr<Object> object = toRecord(type.make());
         if (lua_istable(L, 2))
             writeFields(L, 2, type, *object);
         else if (!lua_isnoneornil(L, 2))

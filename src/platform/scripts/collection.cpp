@@ -27,7 +27,7 @@ CollectionProxy& checkCollection(lua_State* L, int i) {
     return *proxy;
 }
 
-std::unordered_set<const void*> changedContainers;  // by the running script, see isFirstChange()
+std::unordered_set<const void*> containersWithNewMemory;  // since C++ code called the running script, see isFirstMove()
 
 std::unordered_map<std::type_index, const CollectionType*>& collections() {
     static auto& types = *new std::unordered_map<std::type_index, const CollectionType*>;
@@ -204,9 +204,9 @@ Value readCollection(lua_State* L, int i) {
     return value;
 }
 
-bool isFirstChange(const void* container) { return changedContainers.insert(container).second; }
-void beginChanges() {
-    if (!changedContainers.empty()) changedContainers = {};
+bool isFirstMove(const void* container) { return containersWithNewMemory.insert(container).second; }
+void forgetMoves() {
+    if (!containersWithNewMemory.empty()) containersWithNewMemory = {};
 }
 
 size_t checkIndex(lua_State* L, int i, size_t count) {

@@ -32,15 +32,39 @@ bool forEachItem(lua_State* L, int i, const std::function<void()>& take);
 /// Pushes a new table with the items of the list, map or table at `i`. Items of a list have keys from 1.
 void pushAsTable(lua_State* L, int i);
 
-/// Returns true at the first change of a container since C++ code called the running script.
-bool isFirstChange(const void* container);
-/// Returns a container for a change by a script. C++ code that waits for the script can be in a loop over the items, so the first
-/// change moves them to new memory and releases the old one at the end of the frame.
+// C++ code that waits for a script can be in a loop over a container, or hold references to its items. So scripts change the
+// items only in ways that such code tolerates: a replaced value lives until the end of the frame, and so does the memory of a
+// container whose items move.
+
+/// Assigns a script's value to a field or an item. The old value lives until the end of the frame.
+template <class T, class V>
+void replaceValue(T& field, V value) {
+    if constexpr (std::is_trivially_destructible_v<T> || !std::convertible_to<V, T>)
+        field = value;
+    else
+        releaseLater(std::exchange(field, std::move(value)));
+}
+
+/// Returns true at the first call for a container since C++ code called the running script.
+bool isFirstMove(const void* container);
+/// Prepares a container for a change that moves or destroys items. The first one in each call of a script copies the items to new
+/// memory; those after it cannot affect C++ code, which has seen only the old memory.
 template <class C>
-C& changeable(void* container) {
+C& withMovableItems(void* container) {
     C& items = *static_cast<C*>(container);
-    if (isFirstChange(container)) releaseLater(std::exchange(items, C(items)));
+    if (isFirstMove(container)) releaseLater(std::exchange(items, C(items)));
     return items;
+}
+/// Adds an item. Only a vector without spare capacity gets new memory, so that adding stays fast in long lists.
+template <class T>
+void addItem(std::vector<T>& items, T item) {
+    if (items.size() == items.capacity()) {
+        std::vector<T> larger;
+        larger.reserve(std::max<size_t>(4, 2 * items.size()));
+        larger.insert(larger.end(), items.begin(), items.end());
+        releaseLater(std::exchange(items, std::move(larger)));
+    }
+    items.push_back(std::move(item));
 }
 
 /// Reads an index, which begins at 0. Throws a RangeError if it is not below `count`.
@@ -69,7 +93,7 @@ struct Converter<std::vector<T>> {
         return at(container).end();
     }
     static void removeAt(void* container, size_t i) {
-        List& items = changeable<List>(container);
+        List& items = withMovableItems<List>(container);
         items.erase(items.begin() + static_cast<ptrdiff_t>(i));
     }
     static const CollectionType& collection() {
@@ -84,12 +108,11 @@ struct Converter<std::vector<T>> {
                 },
                 .set = [](lua_State* L, void* container, int key, int value) {
                     T item = itemAt<T>(L, value);
-                    const size_t i = checkIndex(L, key, at(container).size());
-                    changeable<List>(container)[i] = std::move(item);
+                    replaceValue(at(container)[checkIndex(L, key, at(container).size())], std::move(item));
                 },
                 .add = [](lua_State* L, void* container, int item) {
-                    T added = itemAt<T>(L, item);
-                    changeable<List>(container).push_back(std::move(added));
+                    T added = itemAt<T>(L, item);  // may change the list
+                    addItem(at(container), std::move(added));
                 },
                 .removeAt = removeAt,
                 .remove = [](lua_State* L, void* container, int item) {
@@ -106,9 +129,9 @@ struct Converter<std::vector<T>> {
                     const List& items = *static_cast<const List*>(container);
                     if constexpr (std::is_pointer_v<T>) {
                         Converter<Refs>::collection();  // registers the type
-                        return std::make_shared<Refs>(items.begin(), items.end());
+                        return makeRecord<Refs>(items.begin(), items.end());
                     } else {
-                        return std::make_shared<List>(items);
+                        return makeRecord<List>(items);
                     }
                 },
             };
@@ -130,7 +153,7 @@ struct Converter<std::vector<T>> {
         if constexpr (std::is_pointer_v<T>) {
             Converter<Refs>::push(L, {v.begin(), v.end()});
         } else {
-            const auto shared = std::make_shared<List>(std::move(v));
+            const auto shared = makeRecord<List>(std::move(v));
             pushCollection(L, collection(), shared.get(), shared);
         }
     }
@@ -162,17 +185,20 @@ struct Converter<OrderedMap<K, V>> {
                 .set = [](lua_State* L, void* container, int key, int value) {
                     V item = itemAt<V>(L, value);  // an invalid value must not leave an empty entry
                     K itemKey = Converter<K>::get(L, key);
-                    changeable<Map>(container)[std::move(itemKey)] = std::move(item);
+                    if (auto found = at(container).find(itemKey); found != at(container).end())
+                        replaceValue(found.value(), std::move(item));
+                    else
+                        withMovableItems<Map>(container).insert({std::move(itemKey), std::move(item)});
                 },
                 .remove = [](lua_State* L, void* container, int key) {
-                    return Converter<K>::fits(L, key) && changeable<Map>(container).erase(Converter<K>::get(L, key)) > 0;
+                    return Converter<K>::fits(L, key) && withMovableItems<Map>(container).erase(Converter<K>::get(L, key)) > 0;
                 },
                 .contains = [](lua_State* L, void* container, int key) {
                     return Converter<K>::fits(L, key) && at(container).count(Converter<K>::get(L, key)) > 0;
                 },
                 .clear = [](void* container) { releaseLater(std::exchange(at(container), {})); },
                 .copy = [](const void* container) -> Value {
-                    return std::make_shared<Map>(*static_cast<const Map*>(container));
+                    return makeRecord<Map>(*static_cast<const Map*>(container));
                 },
             };
             registerCollection(result);
@@ -190,7 +216,7 @@ struct Converter<OrderedMap<K, V>> {
         return result;
     }
     static void push(lua_State* L, Map v) {
-        const auto shared = std::make_shared<Map>(std::move(v));
+        const auto shared = makeRecord<Map>(std::move(v));
         pushCollection(L, collection(), shared.get(), shared);
     }
     static void pushField(lua_State* L, Map& field, int owner) { pushCollection(L, collection(), &field, {}, owner); }
@@ -205,7 +231,7 @@ struct Converter<std::shared_ptr<T>> {
         if (lua_isnoneornil(L, i)) return nullptr;
         std::shared_ptr<void> keep;
         if (toCollection(L, i, typeid(T), &keep) && keep) return std::static_pointer_cast<T>(keep);
-        return std::make_shared<T>(Converter<T>::get(L, i));
+        return makeRecord<T>(Converter<T>::get(L, i));
     }
     static void push(lua_State* L, const std::shared_ptr<T>& v) {
         if (v)

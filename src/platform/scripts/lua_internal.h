@@ -42,8 +42,7 @@ int freeUserdata(lua_State* L) {
     auto* value = static_cast<T*>(lua_touserdata(L, 1));
     lua_pushnil(L);
     lua_setmetatable(L, 1);
-    value->~T();
-    std::memset(static_cast<void*>(value), 0, sizeof(T));
+    *value = T{};
     return 0;
 }
 /// Hides the metatable on top of the stack from scripts: its functions trust their arguments.
@@ -58,8 +57,8 @@ const VectorType* vectorTypeAt(lua_State* L, int i);
 const CollectionType* collectionTypeAt(lua_State* L, int i);
 /// Returns the list or map at `i` as a value that can outlive its owner.
 Value readCollection(lua_State* L, int i);
-/// Call this before each call of a script, see `isFirstChange`.
-void beginChanges();
+/// Call this before each call of a script, see `isFirstMove`.
+void forgetMoves();
 void pushSharedCollection(lua_State* L, const SharedCollection& collection);
 
 /// True for fields and properties of an object. The functions below read and write both; they throw a FormatError.

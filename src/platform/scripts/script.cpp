@@ -85,7 +85,7 @@ void runProtected(lua_State* L, int count, int results) {
     const auto here = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
     outermost = std::max(outermost, here);
     if (outermost - here > MaxStackUse) throw ScriptError("nested too deeply");
-    beginChanges();
+    forgetMoves();
     if (lua_pcall(L, count, results, 0) != LUA_OK) throw ScriptError(popError(L));
 }
 

@@ -23,7 +23,7 @@ template <auto Field, auto Changed, class Parts = FieldParts<decltype(Field)>>
 auto watched() {
     return property(+[](typename Parts::O& owner) { return owner.*Field; },
                   +[](typename Parts::O& owner, typename Parts::V value) {
-                      replaceField(owner.*Field, std::move(value));
+                      replaceValue(owner.*Field, std::move(value));
                       (owner.*Changed)();
                   });
 }

@@ -148,10 +148,10 @@ static void setSprite(canvas::Image& image, const std::string& path) {
 
 [[maybe_unused]] static const bool isRegistered = [] {
     registerAssetLoader("atlas", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
-        const auto atlas = std::make_shared<SpriteAtlas>();
+        const auto atlas = makeRecord<SpriteAtlas>();
         const Value urls = parseJson(bytes, name);
         for (const auto& [spriteName, url] : mapOf(urls)) {
-            const auto sprite = std::make_shared<canvas::Sprite>();
+            const auto sprite = makeRecord<canvas::Sprite>();
             sprite->name = spriteName;
             sprite->url = textOf(url);
             atlas->sprites[spriteName] = sprite;

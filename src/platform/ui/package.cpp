@@ -120,7 +120,7 @@ struct PackageUrl {
 
 std::shared_ptr<Package> Package::parse(std::string_view json, const std::string& file) {
     const Value root = parseJson(json, file);
-    const auto package = std::make_shared<Package>();
+    const auto package = makeRecord<Package>();
     withErrorPath(file, [&] {
         rejectUnknownKeys(root, {"name", "id", "uses", "fonts", "styles", "pictures", "components"});
         package->mName = textOf(memberOf(root, "name"));

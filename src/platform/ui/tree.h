@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/loop.h"
 #include "platform/ui/list.h"
 
 namespace ui {
@@ -19,7 +20,7 @@ class Tree : public List {
    public:
     using NodeRenderer = std::function<void(std::shared_ptr<TreeNode> node, Element* cell)>;
     NodeRenderer nodeRenderer;
-    const std::shared_ptr<TreeNode> root = std::make_shared<TreeNode>(true, "");
+    const std::shared_ptr<TreeNode> root = makeRecord<TreeNode>(true, "");
     float indent = 24;  ///< UI units per level
     void refreshNodes();  ///< call after nodes were added, removed, expanded or collapsed
 
