@@ -41,5 +41,6 @@ std::string className(const Object& object);
 
 /// Converts fields from JSON to a form that is quick to set. Throws a FormatError if the class lacks one of them.
 ScriptValue prepareFields(const Class& type, const Value& fields);
-/// Sets the prepared fields on `object`, in no particular order. Throws a FormatError at the first invalid value.
-void applyFields(const ScriptValue& fields, const Class& type, Object& object);
+/// Sets the prepared fields on `object`, in no particular order. Throws a FormatError at the first invalid value. `roots` are the
+/// objects of a template without parent; with them, strings in the fields can refer to objects and assets.
+void applyFields(const ScriptValue& fields, const Class& type, Object& object, const std::vector<SceneObject*>* roots = nullptr);

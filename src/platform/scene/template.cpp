@@ -66,7 +66,7 @@ std::unique_ptr<Template::Node> Template::read(const Value& from, const std::str
 }
 
 std::shared_ptr<Template> Template::parse(std::string_view json, const std::string& file) {
-    const auto result = std::make_shared<Template>();
+    const auto result = makeRecord<Template>();
     result->name = file;
     result->mFile = file;
     const Value root = parseJson(json, file);
@@ -101,45 +101,14 @@ SceneObject& Template::build(const Node& node, Transform* parent, std::vector<Pe
     return object;
 }
 
-namespace {
-/// While this exists, fields can refer to objects by their path: from the root of a template, or from the name of a
-/// scene's tree. Scopes can be nested.
-class ReferenceScope {
-   public:
-    explicit ReferenceScope(const std::vector<SceneObject*>& roots) : mOuterRoots(std::exchange(sRoots, &roots)) {
-        resolveReference = &find;
-    }
-    ~ReferenceScope() {
-        sRoots = mOuterRoots;
-        if (!sRoots) resolveReference = nullptr;
-    }
-
-   private:
-    static SceneObject* find(std::string_view path) {
-        const Transform* found = sRoots->size() == 1 ? sRoots->front()->transform().find(path) : nullptr;
-        const size_t slash = std::min(path.find('/'), path.size());
-        for (const SceneObject* root : *sRoots)
-            if (!found && root->name == path.substr(0, slash))
-                found = root->transform().find(path.substr(std::min(slash + 1, path.size())));
-        if (!found) throw FormatError(fmt::format("there is no object at \"{}\"", path));
-        return &found->object();
-    }
-    static inline const std::vector<SceneObject*>* sRoots = nullptr;
-    const std::vector<SceneObject*>* const mOuterRoots;
-};
-}  // namespace
-
 SceneObject& Template::instantiate(Transform* parent, const Vec3* position) const {
     if (mRoots.empty()) throw FormatError(mFile + " is empty");
     std::vector<PendingComponent> pending;
     std::vector<SceneObject*> roots;
     for (const auto& tree : mRoots) roots.push_back(&build(*tree, parent, pending));
     if (position) roots[0]->transform().setPosition(*position);
-    {
-        const ReferenceScope references(roots);
-        for (const auto& [node, entry, component] : pending)
-            tryRun(mFile + ": " + node.path, [&] { applyFields(entry.fields, *entry.type, component); });
-    }
+    for (const auto& [node, entry, component] : pending)
+        tryRun(mFile + ": " + node.path, [&] { applyFields(entry.fields, *entry.type, component, &roots); });
     for (SceneObject* root : roots) root->runAwake();
     return *roots[0];
 }

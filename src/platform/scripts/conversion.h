@@ -188,9 +188,11 @@ bool fitsObject(lua_State* L, int i, const Class& wanted);
 /// Sets the fields of `object` that the table at `i` names. Records can be nested up to 100 levels.
 void writeFields(lua_State* L, int i, const Class& type, Object& object);
 
-/// Finds an object by its path from the root of the template that is being instantiated. The pointer is null at other times;
-/// while it is set, strings also name assets by their path in the content. Both functions throw if nothing is at the path.
-extern SceneObject* (*resolveReference)(std::string_view path);
+/// True if the value at `i` is a string in the fields of a template. Such a string can name an object by its path from the root
+/// of the template, and an asset by its path in the content. The strings of scripts never do.
+bool isTemplatePath(lua_State* L, int i);
+/// Return what is at this path, or throw.
+SceneObject& objectInTemplate(std::string_view path);
 std::shared_ptr<Object> resolveAsset(std::string_view path);
 
 template <class T>
@@ -200,11 +202,11 @@ struct Converter<T*> {
     static T* get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) return nullptr;
         if constexpr (std::is_same_v<T, SceneObject> || std::derived_from<T, Component>)
-            if (resolveReference && lua_type(L, i) == LUA_TSTRING) {
-                SceneObject* object = resolveReference(lua_tostring(L, i));
+            if (isTemplatePath(L, i)) {
+                SceneObject& object = objectInTemplate(lua_tostring(L, i));
                 if constexpr (std::is_same_v<T, SceneObject>)
-                    return object;
-                else if (T* component = object->get<T>())
+                    return &object;
+                else if (T* component = object.get<T>())
                     return component;
                 throw CastError(std::string("no such component on ") + lua_tostring(L, i));
             }
@@ -240,7 +242,7 @@ struct Converter<std::shared_ptr<T>> {
                 writeFields(L, i, classOf<T>(), *record);
                 return record;
             }
-        if (resolveReference && lua_type(L, i) == LUA_TSTRING) {
+        if (isTemplatePath(L, i)) {
             auto asset = std::dynamic_pointer_cast<T>(resolveAsset(lua_tostring(L, i)));
             return asset ? asset : throw CastError(std::string(lua_tostring(L, i)) + " is an asset of another kind");
         }

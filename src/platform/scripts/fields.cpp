@@ -1,7 +1,9 @@
 // Sets fields and properties by name, from a script's table or from JSON. JSON is converted to such a table once.
-#include "platform/scripts/lua_internal.h"
+#include <fmt/format.h>
 
-SceneObject* (*resolveReference)(std::string_view path) = nullptr;
+#include <algorithm>
+
+#include "platform/scripts/lua_internal.h"
 
 bool isField(const Member& member) { return member.kind == Member::Field || member.kind == Member::Getter; }
 
@@ -98,6 +100,29 @@ ScriptValue prepareFields(const Class& type, const Value& fields) {
     return prepared;
 }
 
-void applyFields(const ScriptValue& fields, const Class& type, Object& object) {
-    if (fields) withValueOnStack(fields, [&](lua_State* L) { writeFields(L, -1, type, object); });
+// ------------------------------------------------------------------ references in templates
+
+static const std::vector<SceneObject*>* sTemplateRoots = nullptr;  // while applyFields() sets the fields of a template
+
+bool isTemplatePath(lua_State* L, int i) { return sTemplateRoots && lua_type(L, i) == LUA_TSTRING && L == fieldState(); }
+
+/// The path begins with the name of a root if there are several.
+SceneObject& objectInTemplate(std::string_view path) {
+    const auto& roots = *sTemplateRoots;
+    const Transform* found = roots.size() == 1 ? roots.front()->transform().find(path) : nullptr;
+    const size_t slash = std::min(path.find('/'), path.size());
+    for (const SceneObject* root : roots)
+        if (!found && root->name == path.substr(0, slash))
+            found = root->transform().find(path.substr(std::min(slash + 1, path.size())));
+    if (!found) throw FormatError(fmt::format("there is no object at \"{}\"", path));
+    return found->object();
+}
+
+void applyFields(const ScriptValue& fields, const Class& type, Object& object, const std::vector<SceneObject*>* roots) {
+    if (!fields) return;
+    struct RootsScope {  // setters can instantiate other templates
+        const std::vector<SceneObject*>* outer;
+        ~RootsScope() { sTemplateRoots = outer; }
+    } const scope{std::exchange(sTemplateRoots, roots)};
+    withValueOnStack(fields, [&](lua_State* L) { writeFields(L, -1, type, object); });
 }
