@@ -171,6 +171,21 @@ TEST_F(ScriptTest, ReplacedValuesLiveUntilTheEndOfTheFrame) {
                       "return pet:PlayWithFriend()"), "123ham0egg0Tom;") << first;
 }
 
+/// Both the outer and the inner call of the trick change the list through which C++ code goes, in turns.
+TEST_F(ScriptTest, NestedCallsMayChangeTheSameList) {
+    for (const std::string change : {"Add(toy)", "RemoveAt(0)", "Remove(3)", "Clear()"})
+        EXPECT_THAT(run("local other = Zoo.Pet{name = 'Tom', toys = {1, 2, 3}} other.weights.ham = 1 "
+                        "local pet, depth = Zoo.Pet{friendly = other}, 0 "
+                        "local function change(toy) "
+                        "pcall(function() other.toys:" + change + " other.weights['x' .. toy] = toy end) end "
+                        "pet.trick = function(toy) "
+                        "change(toy) "
+                        "if depth < 3 then depth = depth + 1 "
+                        "coroutine.wrap(function() pet:PlayWithFriend() change(toy) end)() end "
+                        "change(toy) collectgarbage() return 0 end "
+                        "return pet:PlayWithFriend()"), testing::EndsWith("Tom;")) << change;
+}
+
 /// Lua keeps weak keys for one collection after their finaliser has run.
 TEST_F(ScriptTest, CollectedObjectsAreNoObjects) {
     EXPECT_EQ(run(R"(
@@ -194,6 +209,26 @@ TEST_F(ScriptTest, NestedCallsAreLimited) {
             return error(result, 0)
         end
         pet:DoTrick(1))"), testing::HasSubstr("nested too deeply"));
+}
+
+/// The window of a game that hangs could not even be closed.
+TEST_F(ScriptTest, EndlessScriptsAreEnded) {
+    ScriptEngine::maxSeconds = 0.2;
+    for (const std::string code : {
+             "while true do end",
+             "while true do pcall(function() while true do end end) end",
+             "coroutine.wrap(function() while true do end end)()",
+             "while true do coroutine.resume(coroutine.create(function() while true do end end)) end",
+             "local pet = Zoo.Pet() pet.trick = function() while true do end end while true do pcall(pet.DoTrick, pet, 1) end",
+             "table.sort({1, 2, 3}, function() while true do end end)",
+             "local endless = setmetatable({}, {__close = function() while true do end end}) "
+             "local c = coroutine.create(function() local x <close> = endless coroutine.yield() end) "
+             "coroutine.resume(c) coroutine.close(c) while true do end",
+         })
+        EXPECT_THAT(run(code), testing::HasSubstr("the script did not return")) << code;
+    ScriptEngine::maxSeconds = 10;
+    EXPECT_EQ(run("local n = 0 for i = 1, 1000 do n = n + i end return n"), "500500;");
+    EXPECT_EQ(run("return pcall(string.rep, 'x', 1 << 30)"), "False;not enough memory;");
 }
 
 /// A finaliser would run inside of C++ functions. This one would free the map whose entries `pairs` is reading.
