@@ -120,6 +120,21 @@ TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
                               "Open withOpenReadRead" + path("data/secrets.json") + " failed!"}));
 }
 
+TEST_F(FilesTest, ScriptsCannotFillTheDisk) {
+    const std::string block(1 << 20, 'x');
+    int written = 0;
+    const auto fill = [&](const std::string& name) {
+        FileStream file(ResConfig::scriptFilesDir() + name, FileMode::Create, FileAccess::Write, FileShare::None);
+        for (; written < 100; ++written) file.Write(block);
+    };
+    EXPECT_THROW(fill("a"), IoError);
+    EXPECT_THROW(fill("b"), IoError);
+    EXPECT_THAT(written, testing::AllOf(testing::Gt(50), testing::Lt(65)));
+    removeFiles(ResConfig::scriptFilesDir());
+    written = 99;
+    EXPECT_NO_THROW(fill("c"));
+}
+
 TEST_F(FilesTest, FilesAreReplacedAsAWhole) {
     writeFile(path("folder/old.txt"), "old");
     EXPECT_THROW(writeFile(path("folder"), "new"), IoError);

@@ -12,7 +12,7 @@
 #include <cstdlib>
 #include <lua.hpp>
 
-#include "platform/error.h"
+#include "platform/log.h"
 #include "platform/scripts/script.h"
 
 // A timer counts the processor time of the main thread and interrupts it regularly. A busy machine or a suspended one therefore
@@ -44,6 +44,7 @@ const size_t sMemoryLimit = [] {
 /// The hook of an interrupted state: raises an error at the next line, call or return.
 void raise(lua_State* L, lua_Debug* at) {
     lua_getinfo(L, "Sl", at);
+    if (at->currentline < 0) return;  // a function of C++ or Lua: the next line of its caller fails
     lua_pushfstring(L, "%s:%d: %s", at->short_src, at->currentline, sReason);
     lua_error(L);
 }
@@ -81,7 +82,7 @@ void startTimer() {
     timer_t timer;
     const itimerspec interval{{0, TickLength}, {0, TickLength}};
     if (::timer_create(CLOCK_THREAD_CPUTIME_ID, &event, &timer) != 0 || ::timer_settime(timer, 0, &interval, nullptr) != 0)
-        throw InvalidOperation("cannot create the timer that limits scripts");
+        logWarning("this system has no timer for scripts: one that does not return stops the game");
 }
 }  // namespace
 
