@@ -10,7 +10,8 @@ for output; do
     case $output in *.gch)
         "$@" || exit
         # `$output.d` has the form "OUTPUT: FILE FILE \". The files in CMakeFiles only name the others by absolute paths.
-        sed 's/ *\\$//; 1s/^[^ ]*://' "$output.d" | xargs md5sum | grep -v /CMakeFiles/ | cut -d ' ' -f 1 | sort | md5sum >"$output.sum"
+        sed 's/ *\\$//; 1s/^[^ ]*://' "$output.d" | xargs md5sum | grep -v /CMakeFiles/ | cut -d ' ' -f 1 | sort |
+            md5sum >"$output.sum"
         exit ;;
     esac
 done

@@ -34,4 +34,9 @@ grep -rnE "make_shared<(([a-z]+::)*($bound|[A-Za-z]*CfgItem|Row)|msg::[A-Za-z]+)
 # g++ 12 destroys temporaries of a co_yield expression twice: texts, captures, and what stands in ?: or braces.
 grep -rnE '^[^/]*co_yield.*(\?|\{|")' src --include=*.cpp --include=*.h | grep -v '\[this\]' &&
     { echo "  a co_yield line may hold only names, numbers and plain calls"; bad=1; }
+
+# Texts that have one line for each row or node may be longer: tables, also those in pages, and behaviour trees.
+LC_ALL=C.UTF-8 grep -rnE '^.{131}' --include=*.{cpp,h,lua,sh,md} --exclude=*_trees.cpp \
+    README.md benches content docs src tests tools | grep -vE '^[^:]*\.md:[0-9]+: *\|' &&
+    { echo "  lines may have at most 130 columns"; bad=1; }
 exit $bad

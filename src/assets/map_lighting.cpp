@@ -33,8 +33,8 @@ class MapScene : public PrefabNode {
     Ambient mDefaultAmbient;
 };
 
-/// A light map: the baked brightness of the ground on a grid, in rows from south to north with one hexadecimal digit for each grid
-/// point. 0 halves the brightness, 8 keeps it, f is the brightest. Only `lightmapColor` is drawn.
+/// A light map: the baked brightness of the ground on a grid, in rows from south to north with one hexadecimal digit for each
+/// grid point. 0 halves the brightness, 8 keeps it, f is the brightest. Only `lightmapColor` is drawn.
 struct CusLightMapData : Object {
     std::vector<std::string> lightmapColor, lightmapDir, shadowMask;
     bool Equal(const CusLightMapData& other) const {

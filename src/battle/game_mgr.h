@@ -42,7 +42,7 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     void InitSceneData();
     void HandleGameInit();
     void BeginCommonGame();
-    void BeginGame();                                    ///< starts the tutorial battle; called by scripts, which decide what spawns
+    void BeginGame();                                    ///< starts the tutorial battle. Scripts call it and decide what spawns
     static void abortBattle(const std::string& reason);  ///< logs the reason and returns to the lobby
 
     void SetPauseGame(bool pause);

@@ -106,13 +106,17 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     change(PetConfig::GetInstance(), 1).ai = 999;
     EXPECT_THAT(validateTables("content"), testing::UnorderedElementsAre(
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
-        "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at a unit",
+        "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at "
+        "a unit",
         "PositiveSkillConfig, row 302, column bullets: bullet 3020 must have type 32 here, not 23",
-        "PassiveSkillConfig, row 2016, column attrvalue: 0.5 counts as 0: attribute 2 (PierceCount) of skill 201 takes only whole "
-        "numbers",
-        "PassiveSkillConfig, row 3025, column attrtype: skill 302 has no attribute 3 (BulletCount), so this upgrade does not change it",
-        "PassiveSkillConfig, row 3026, column attrtype: skill 302 has no attribute 15 (LockMonster), so this upgrade does not change it",
-        "PassiveSkillConfig, row 3027, column attrtype: skill 302 has no attribute 21 (TimeAdding), so this upgrade does not change it",
+        "PassiveSkillConfig, row 2016, column attrvalue: 0.5 counts as 0: attribute 2 (PierceCount) of skill 201 takes only "
+        "whole numbers",
+        "PassiveSkillConfig, row 3025, column attrtype: skill 302 has no attribute 3 (BulletCount), so this upgrade does not "
+        "change it",
+        "PassiveSkillConfig, row 3026, column attrtype: skill 302 has no attribute 15 (LockMonster), so this upgrade does not "
+        "change it",
+        "PassiveSkillConfig, row 3027, column attrtype: skill 302 has no attribute 21 (TimeAdding), so this upgrade does not "
+        "change it",
         "SkillConfig, row 3126, column mutualskills: must contain 3127, which excludes this skill",
         "SkillConfig, row 901, column initial: passive skill 901 does not upgrade skill 490",
         "PositiveSkillConfig, row 403, column bullets: bullet 4010 must have type 39 here, not 55",
@@ -131,8 +135,8 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
         "MapEventConfig, row 17, column propertyvalues: type 14 needs 2 values above 0",
         "MapEventConfig, row 6, column targets: type 8 needs a value above 0",
         "PetConfig, row 1, column ai: there is no behaviour tree 999",
-        "MonsterConfig, row 102, column ai: behaviour tree 1900 has an error: BTSequence \"root\": BTNap \"here\": there is no node "
-        "\"BTNap\""));
+        "MonsterConfig, row 102, column ai: behaviour tree 1900 has an error: BTSequence \"root\": BTNap \"here\": there is no "
+        "node \"BTNap\""));
 }
 
 /// Calls `act` for each item in a message of the server's file: prices, rewards and offers.
@@ -206,9 +210,10 @@ TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
     change(UIResConfig::GetInstance(), 601).icon = "ui://common/None";
     change(UIResConfig::GetInstance(), 602).icon = "glyph://ab";
     EXPECT_THAT(validateModels(path("out")), testing::IsSupersetOf({
-        "UIResConfig, row 601, column icon: \"ui://common/None\" is neither glyph:// with a coloured character nor an image of a UI "
+        "UIResConfig, row 601, column icon: \"ui://common/None\" is neither glyph:// with a coloured character nor an image of a "
+        "UI package",
+        "UIResConfig, row 602, column icon: \"glyph://ab\" is neither glyph:// with a coloured character nor an image of a UI "
         "package",
-        "UIResConfig, row 602, column icon: \"glyph://ab\" is neither glyph:// with a coloured character nor an image of a UI package",
         "MapConfig, row 1, column modelId: needs a file in scenes/, but model 101 is templates/monsters/wisp.json",
         "ModelConfig, row 1, column asset: bundle res/heroes has no file templates/none.json",
         "ModelConfig, row 2, column bundle: there is no bundle res/none in bundles.json",

@@ -103,7 +103,9 @@ TEST_F(RendererTest, TouchesEndWithTheFocus) {
         window->readInput();
         return toText(script.global("log"));
     };
-    const auto button = [](uint32_t type) { return SDL_Event{.button = {.type = type, .button = SDL_BUTTON_LEFT, .x = 9, .y = 9}}; };
+    const auto button = [](uint32_t type) {
+        return SDL_Event{.button = {.type = type, .button = SDL_BUTTON_LEFT, .x = 9, .y = 9}};
+    };
     const auto focus = [](uint8_t change) { return SDL_Event{.window = {.type = SDL_WINDOWEVENT, .event = change}}; };
     EXPECT_EQ(logAfter({button(SDL_MOUSEBUTTONDOWN), focus(SDL_WINDOWEVENT_FOCUS_LOST)}), "end ");
     EXPECT_EQ(logAfter({focus(SDL_WINDOWEVENT_FOCUS_GAINED), button(SDL_MOUSEBUTTONUP)}), "end ");

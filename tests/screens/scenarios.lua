@@ -62,8 +62,8 @@ local function countItems()
     return counts
 end
 
---- Raises an error if an action has cost the player other items than the page has shown: as its price, as `needs` of its row, or in a
---- text. `place` is the row or detail with the button; its own item may be used up, such as a seed.
+--- Raises an error if an action has cost the player other items than the page has shown: as its price, as `needs` of its row, or
+--- in a text. `place` is the row or detail with the button; its own item may be used up, such as a seed.
 local function checkPrice(action, place, before, reply)
     local Dew, Insight = 3, 4  -- items; insight is added to the account's level at once
     local after, shown = countItems(), {}

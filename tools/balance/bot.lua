@@ -42,8 +42,8 @@ local function each(root, act)
     end
 end
 
---- Adds the telegraphs below a transform to a list: marks of hostile effects that fill until the attack hits. `effect` and `scale`
---- are those of the transform, if it is a part of an effect.
+--- Adds the telegraphs below a transform to a list: marks of hostile effects that fill until the attack hits. `effect` and
+--- `scale` are those of the transform, if it is a part of an effect.
 local function addTelegraphs(seen, root, effect, scale)
     scale = scale or {x = 1, z = 1}
     each(root, function(object)
@@ -274,8 +274,9 @@ local function worstMonsters(harm)
     return table.concat(names, ", ", 1, math.min(3, #names))
 end
 
---- Plays one run, or its first `limit` seconds, and returns its statistics. Those that begin with `first` are of the first minute;
---- without a choice of a skill `firstChoice` is the end of the run. Times are in seconds if their name does not say otherwise.
+--- Plays one run, or its first `limit` seconds, and returns its statistics. Those that begin with `first` are of the first
+--- minute; without a choice of a skill `firstChoice` is the end of the run. Times are in seconds if their name does not say
+--- otherwise.
 local function playRun(limit)
     runTestCommand(Stamina .. " 20")
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})

@@ -169,8 +169,8 @@ class BattleTableValidator {
         if (row.type == static_cast<int32_t>(EPassiveSkillType::PassiveCommon))
             for (size_t i = 0; i < std::min(codes.size(), values.size()); ++i) checkUpgrade(cell, row, codes[i], values[i]);
     }
-    /// Checks whether an upgrade changes its skills. `code` is its entry in `attrtype`, `value` that in `attrvalue`, the column of
-    /// `cell`.
+    /// Checks whether an upgrade changes its skills. `code` is its entry in `attrtype`, `value` that in `attrvalue`, the column
+    /// of `cell`.
     void checkUpgrade(const CellRef& cell, const PassiveSkillCfgItem& row, int32_t code, float value) {
         using enum ESkillAttrType;
         constexpr std::array General{SkillAttackMult, SkillCd, ChuMo};  // attributes that every skill has

@@ -231,7 +231,8 @@ static std::string placeholdersOf(const std::string& text) {
     return found;
 }
 
-/// Reports texts of scripts that lack a language, and translations with other placeholders, which raise an error when they are shown.
+/// Reports texts of scripts that lack a language, and translations with other placeholders, which raise an error when they are
+/// shown.
 void ContentBuilder::checkScriptTexts() {
     const std::string file = "scripts/lib/strings.lua";
     if (!fileExists(mContent + file)) return;
@@ -245,7 +246,8 @@ void ContentBuilder::checkScriptTexts() {
                 if (text.empty())
                     mErrors.push_back(fmt::format("{}: \"{}\" has no {}", file, key, language));
                 else if (placeholdersOf(text) != expected || expected.find("% ") != expected.npos)
-                    mErrors.push_back(fmt::format("{}: \"{}\" needs the same %s in all languages, and each percent sign as %%", file, key));
+                    mErrors.push_back(fmt::format("{}: \"{}\" needs the same %s in all languages, and each percent sign as %%",
+                                                  file, key));
             }
         }
     });

@@ -92,8 +92,8 @@ class ModelValidator {
         for (const auto& [id, row] : ConfigRes::configRes().at(table)->mCfgDict) {
             const auto model = ModelConfig::GetInstance().GetConfigItem(modelIn(*row, column));
             if (model && !model->asset.value_or("").starts_with(folder))
-                errors.push_back(formatError({table, id, column}, fmt::format("needs a file in {}, but model {} is {}", folder, model->id,
-                                                                             model->asset.value_or(""))));
+                errors.push_back(formatError({table, id, column}, fmt::format("needs a file in {}, but model {} is {}", folder,
+                                                                             model->id, model->asset.value_or(""))));
         }
     }
 
@@ -103,7 +103,8 @@ class ModelValidator {
             const int32_t model = modelIn(*row, "modelId");
             const SceneObject* const object = model > 0 ? instance(model) : nullptr;
             if (object && !findComponent(*object, *findClass(component)))
-                errors.push_back(formatError({table, id, "modelId"}, fmt::format("model {} has no component `{}`", model, component)));
+                errors.push_back(formatError({table, id, "modelId"},
+                                             fmt::format("model {} has no component `{}`", model, component)));
         }
     }
 
@@ -125,7 +126,8 @@ class ModelValidator {
                                                         : ui::Package::definitionOf(icon) || ui::Package::texture(icon);
         if (!exists)
             errors.push_back(formatError({"UIResConfig", row.id, "icon"},
-                                         "\"" + icon + "\" is neither glyph:// with a coloured character nor an image of a UI package"));
+                                         "\"" + icon + "\" is neither glyph:// with a coloured character nor an image of a UI "
+                                         "package"));
     }
 
     /// Checks the bullets of a skill, and those that they trigger.

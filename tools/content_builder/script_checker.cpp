@@ -205,7 +205,9 @@ void ScriptChecker::add(const std::string& module, const std::string& file, cons
 }
 
 void ScriptChecker::addFunction(const Function& function, Script& script) {
-    const auto constant = [&](size_t index) { return index < function.constants.size() ? function.constants[index] : std::string(); };
+    const auto constant = [&](size_t index) {
+        return index < function.constants.size() ? function.constants[index] : std::string();
+    };
     const auto isGlobal = [&](size_t upvalue) { return function.upvalues[upvalue] == "_ENV"; };
     /// Returns the name of the global variable whose member the instruction `i` reads, or an empty text.
     const auto ownerOf = [&](size_t i) {
@@ -217,7 +219,9 @@ void ScriptChecker::addFunction(const Function& function, Script& script) {
     for (size_t i = 0; i < function.instructions.size(); ++i) {
         const auto& at = function.instructions[i];
         switch (at.code()) {
-            case GetFromUpvalue: (isGlobal(at.b()) ? script.globals : script.members).push_back({constant(at.c()), at.line}); break;
+            case GetFromUpvalue:
+                (isGlobal(at.b()) ? script.globals : script.members).push_back({constant(at.c()), at.line});
+                break;
             case GetField: script.members.push_back({constant(at.c()), at.line, ownerOf(i)}); break;
             case GetMethod:
                 if (at.k()) script.members.push_back({constant(at.c()), at.line, ownerOf(i)});
@@ -247,7 +251,8 @@ std::vector<std::string> ScriptChecker::findErrors() const {
     std::vector<std::string> errors;
     std::set<std::string> reported;
     const auto report = [&](const Script& script, const Use& use, const std::string& message) {  // once for each script
-        if (reported.insert(script.file + message).second) errors.push_back(fmt::format("{}:{}: {}", script.file, use.line, message));
+        if (reported.insert(script.file + message).second)
+            errors.push_back(fmt::format("{}:{}: {}", script.file, use.line, message));
     };
     for (const auto& [module, script] : mScripts)
         for (const Use& use : script.modules)
@@ -256,12 +261,14 @@ std::vector<std::string> ScriptChecker::findErrors() const {
     for (const auto& [module, script] : mScripts) {
         for (const Use& use : script.globals)
             if (!mGlobals.contains(use.name) && !program.globals.contains(use.name))
-                report(script, use, "there is no variable " + use.name + "; it may be misspelt, or lack a `local` or `require` above");
+                report(script, use, "there is no variable " + use.name +
+                                        "; it may be misspelt, or lack a `local` or `require` above");
         for (const Use& use : script.members) {
             const Class* const owner = findClass(use.owner);
             if (owner && !program.hasMember(*owner, use.name))
-                report(script, use, fmt::format("the program's class {} has no {}; one of them is misspelt, or {} lacks a `require` above",
-                                                use.owner, use.name, use.owner));
+                report(script, use,
+                       fmt::format("the program's class {} has no {}; one of them is misspelt, or {} lacks a `require` above",
+                                   use.owner, use.name, use.owner));
             else if (!mNames.contains(use.name) && !mGlobals.contains(use.name) && !program.members.contains(use.name))
                 report(script, use, "nothing has a field or function " + use.name + "; it may be misspelt");
         }

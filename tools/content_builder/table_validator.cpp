@@ -24,13 +24,14 @@ static std::vector<std::string_view> split(std::string_view text, std::string_vi
 /// Returns what is wrong with a cell that the game reads differently than it looks, or an empty text. `row` is any of the table.
 static std::string_view findMisreading(std::string_view cell, const Column& column, const ConfigItem& row) {
     if (column.get<column::Bool>(row) && !cell.empty() && cell != "0" && cell != "1") return "counts as 0; write 1 or 0";
-    if (column.get<column::Float>(row) && cell.find(',') != cell.npos) return "has a comma, which is ignored; write a decimal point";
+    if (column.get<column::Float>(row) && cell.find(',') != cell.npos)
+        return "has a comma, which is ignored; write a decimal point";
     if (column.get<column::Ints>(row) && cell.find('.') != cell.npos) return "is rounded: this column takes only whole numbers";
     return {};
 }
 
-/// Warns of cells that are probably mistakes in a table that was loaded. Missing cells have default values and additional ones are
-/// ignored, but most of these rows lack a tab.
+/// Warns of cells that are probably mistakes in a table that was loaded. Missing cells have default values and additional ones
+/// are ignored, but most of these rows lack a tab.
 static void checkCells(const ConfigBase& table, std::string_view text, std::vector<std::string>& warnings) {
     if (table.mCfgDict.empty()) return;
     const ConfigItem& anyRow = *table.mCfgDict.begin()->second;
@@ -268,8 +269,9 @@ constexpr struct {
     int32_t first;
     const char* target;
 } RowsByConvention[] = {
-    {"HeroConfig", 30100, "LanguageConfig"},     {"MapConfig", 35010, "LanguageConfig"},   {"MapEventConfig", 35400, "LanguageConfig"},
-    {"LevelNameConfig", 38100, "LanguageConfig"}, {"RelicConfig", 39000, "LanguageConfig"}, {"StoreConfig", 49100, "LanguageConfig"},
+    {"HeroConfig", 30100, "LanguageConfig"},      {"MapConfig", 35010, "LanguageConfig"},
+    {"MapEventConfig", 35400, "LanguageConfig"},  {"LevelNameConfig", 38100, "LanguageConfig"},
+    {"RelicConfig", 39000, "LanguageConfig"},     {"StoreConfig", 49100, "LanguageConfig"},
 };
 
 class TableValidator {
@@ -360,7 +362,9 @@ class TableValidator {
     void checkTranslations() {
         for (const auto& [name, language] : {std::pair("cn", &LanguageCfgItem::cn), std::pair("en", &LanguageCfgItem::en),
                                              std::pair("tw", &LanguageCfgItem::tw)}) {
-            const auto hasText = [&, &translation = language](const auto& text) { return !((*text).*translation).value_or("").empty(); };
+            const auto hasText = [&, &translation = language](const auto& text) {
+                return !((*text).*translation).value_or("").empty();
+            };
             if (std::ranges::none_of(LanguageConfig::GetInstance().rows(), hasText)) continue;
             for (const auto text : LanguageConfig::GetInstance().rows())
                 if (!hasText(text)) report({"LanguageConfig", text->id, name}, "has no text");
@@ -421,7 +425,8 @@ class TableValidator {
     }
 
     void requireScreen(const CellRef& cell, const std::string& name) {
-        if (!fileExists(mContent + "/scripts/screens/" + name + ".lua")) report(cell, "there is no scripts/screens/" + name + ".lua");
+        if (!fileExists(mContent + "/scripts/screens/" + name + ".lua"))
+            report(cell, "there is no scripts/screens/" + name + ".lua");
     }
 
     void checkBuildings() {

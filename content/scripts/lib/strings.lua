@@ -461,7 +461,8 @@ return {
         tw = "推動搖桿或按方向鍵走動。去撿光柱裡的卷軸，能學會一門功法。",
     },
     hint_skills = {
-        en = "These are your skills. They strike by themselves, each when it is bright: just stay out of red marks with a dark rim.",
+        en = "These are your skills. They strike by themselves, each when it is bright: just stay out of red marks " ..
+            "with a dark rim.",
         cn = "这些是你的功法，亮起来就会自己出手，你只管躲开深色边的红圈。",
         tw = "這些是你的功法，亮起來就會自己出手，你只管躲開深色邊的紅圈。",
     },

@@ -11,7 +11,8 @@ inline bool countDown(float& timer, float dt) {
     timer = std::min(timer, 0.0f);
     return true;
 }
-/// Repeating timer: returns true when `timer` reaches 0, and restarts it with `interval` seconds. Time beyond 0 is not carried over.
+/// Repeating timer: returns true when `timer` reaches 0, and restarts it with `interval` seconds. Time beyond 0 is not carried
+/// over.
 inline bool intervalElapsed(float& timer, float dt, float interval) {
     if (!countDown(timer, dt)) return false;
     timer = interval;
