@@ -153,7 +153,7 @@ void runGame(const Options& options) {
     } afterLoop;
     Loop loop;
     const auto window = openWindow(options);
-    const bool isInteractive = options.isPlayed();
+    const bool isInteractive = window && options.isPlayed();
     LaunchView::sAutoAccept = !isInteractive;
     if (isInteractive) enableSoundAndBrowser();
     if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
@@ -161,6 +161,8 @@ void runGame(const Options& options) {
     std::optional<AutoSignIn> autoSignIn;
     if (!isInteractive) autoSignIn.emplace();
     if (options.headless) printStatusOnEvents();
+    if (!window && !options.headless)
+        std::puts("no display found: running without a window and signing in automatically. Ctrl+C quits");
 
     constexpr float MaxCatchUp = 0.1f;  // seconds; after a longer stall, or on a machine that is too slow, the game slows down
     const auto speed = static_cast<float>(options.speed);

@@ -61,13 +61,12 @@ static void setIcon(SDL_Window* window) {
 std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     const auto isSet = [](const char* name) { return std::getenv(name) != nullptr; };
-    const InvalidOperation noDisplay("there is no display to open a window on; --headless runs the game without one");
-    if (!hidden && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY") && !isSet("SDL_VIDEODRIVER")) throw noDisplay;
+    if (!hidden && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY") && !isSet("SDL_VIDEODRIVER")) return nullptr;
     SDL_setenv("SDL_VIDEO_X11_WMCLASS", device().packageId.c_str(), 0);
     const bool started = SDL_Init(SDL_INIT_VIDEO) == 0;
     // Without a display SDL reports no error, but selects a driver that shows nothing.
     const std::string_view driver = started ? SDL_GetCurrentVideoDriver() : "none";
-    if (!hidden && (driver == "none" || driver == "offscreen" || driver == "dummy")) throw noDisplay;
+    if (!hidden && (driver == "none" || driver == "offscreen" || driver == "dummy")) return nullptr;
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);

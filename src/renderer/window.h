@@ -15,8 +15,8 @@ void showErrorWindow(const std::string& text);
 /// The game's window. Passes mouse, touch and keyboard input to `ui::Root`, and draws frames with a `Renderer`.
 class Window {
    public:
-    /// Opens a window; the size is in points. Throws if there is no display or no OpenGL. `hidden` draws without a display, for
-    /// screenshots.
+    /// Opens a window; the size is in points. Returns null if there is no display, and throws if there is no OpenGL. `hidden`
+    /// draws without a display, for screenshots.
     static std::unique_ptr<Window> open(int width, int height, bool hidden);
     ~Window();
     /// Passes the input since the last frame to the user interface. Call it in the input phase of a frame.
