@@ -244,6 +244,14 @@ static bool isDamaged(const AppHeader& header) {
            (!header.configVersion.empty() && !isIntact("Configs")) || (!header.luaCodeVersion.empty() && !isIntact("Lua"));
 }
 
+/// Reads the header of a package or of the server.
+static AppHeader parseHeader(const std::string& bytes) {
+    AppHeader header;
+    header.LoadFromBytes(bytes);
+    if (!isNewerVersion(header.appVersion, "0")) throw FormatError("the release's header has no version");
+    return header;
+}
+
 static void logVersion(const char* where, const AppHeader& header) {
     Log::d(where, " resVersion=", header.mResVersion, " appVersion=", header.mAppVersion);
 }
@@ -261,14 +269,12 @@ void HotUpdateMgr::compareWithPackage(const TaskRow&, std::string header) {
             mLocalHeader = {};
         }
     }
-    if (!header.empty()) {
-        mStreamHeader.LoadFromBytes(header);
-        logVersion("StreamHeader", mStreamHeader);
-    }
+    const bool hasPackage = !header.empty() && tryRun("the packaged release", [&] { mStreamHeader = parseHeader(header); });
+    if (hasPackage) logVersion("StreamHeader", mStreamHeader);
     // Files for a newer or older program may not fit this one, so they are always replaced. Otherwise a package that lacks
     // content must not replace a complete release.
     const bool isForOtherProgram = isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
-                                   (!header.empty() && isNewerVersion(mLocalHeader.appVersion, mStreamHeader.appVersion));
+                                   (hasPackage && isNewerVersion(mLocalHeader.appVersion, mStreamHeader.appVersion));
     const bool mayReplaceInstalled = mStreamHeader.hasAllContent() || !mLocalHeader.hasAllContent();
     if (isForOtherProgram || (mayReplaceInstalled && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
         Log::d("New StreamHeader Version 全量更新本地资源");
@@ -309,9 +315,7 @@ void HotUpdateMgr::endLocalPhase(const TaskRow&, std::string) {
 // ------------------------------------------------------------------ tasks that need the server
 
 void HotUpdateMgr::compareWithServer(const TaskRow&, std::string header) {
-    AppHeader remote;
-    remote.LoadFromBytes(header);
-    if (!isNewerVersion(remote.appVersion, "0")) throw FormatError("the server's header has no version");
+    const AppHeader remote = parseHeader(header);
     Log::d("热更检查：本地app版本:", mLocalHeader.mAppVersion, " 资源版本:", mLocalHeader.mResVersion,
            "远程app版本:", remote.mAppVersion, " 资源版本:", remote.mResVersion);
 

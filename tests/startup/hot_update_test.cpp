@@ -348,6 +348,12 @@ TEST_F(HotUpdateTest, RepairsDamagedDownloads) {
     EXPECT_THAT(serve("old").takeRequestedFiles(), ElementsAre("Header.bin", "Md5Config.txt", "changed.ab"));
     EXPECT_EQ(downloads(), complete);
 
+    const std::string packagedHeader = path("old/package/AssetBundle/Header.bin"), header = readRequiredFile(packagedHeader);
+    writeFile(packagedHeader, std::string(header.size(), '\0'));
+    EXPECT_TRUE(update()) << "the installed release is still complete";
+    EXPECT_EQ(downloads(), complete);
+    writeFile(packagedHeader, header);
+
     writeFile(path("data/AssetBundle/Lua/notes"), "");  // files that belong to no release are kept
     writeFile(path("data/AssetBundle/Lua/saved"), "42");
     EXPECT_TRUE(update());
