@@ -70,7 +70,10 @@ void LobbyMessageMgr::OnSocketConnect() {
 void LobbyMessageMgr::S2CLogin(const std::string& body) {
     if (isSigningIn()) return;
     const auto reply = parseMessage<msg::sLogin>(body);
-    if (reply->result() != 0) return NotifyMgr::GetInstance().SendMsg(GameEvent::LoginPassFail);
+    if (reply->result() != 0) {
+        Log::w("the server refuses the sign-in after the reconnection, result=", reply->result());
+        return NotifyMgr::GetInstance().SendMsg(GameEvent::LoginPassFail);
+    }
     mTime = reply->time();
     PlayerDataMgr& player = PlayerDataMgr::GetInstance();
     player.mUid = reply->playerid();

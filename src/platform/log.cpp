@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <filesystem>
 #include <mutex>
 #include <unordered_map>
@@ -24,6 +25,7 @@ struct State {
     std::unordered_map<std::string, Throttle> repeats;
     std::string filePath;  // empty: no file
     size_t fileSize = 0;   // bytes of text in the file
+    std::string previous;  // the last line, empty after an error
 };
 
 State& state() {
@@ -55,7 +57,7 @@ void openLogFile(const std::string& path) {
     const bool isOpen = tryRun("cannot write the log file", [&] {
         keepPreviousLog(path);
         const auto file = std::make_shared<spdlog::sinks::basic_file_sink_mt>(path, true);
-        file->set_pattern(Pattern);
+        file->set_pattern(fmt::format("%Y-%m-%d {}", Pattern));  // a game may stay open for days
         output().sinks().resize(1);  // the terminal
         output().sinks().push_back(file);
         output().flush_on(spdlog::level::info);  // the last lines before a crash matter most
@@ -80,15 +82,29 @@ static std::string escapeControls(std::string_view line) {
     return escaped;
 }
 
-void writeLog(LogLevel level, std::string_view text) {
+/// Replaces the path of the user's home folder by "~": it contains their name, and players send their logs to others.
+static std::string hideHome(std::string line) {
+    static const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
+    if (home.size() < 2) return line;  // "/"
+    for (size_t at = 0; (at = line.find(home + "/", at)) != line.npos; ++at) line.replace(at, home.size(), "~");
+    return line;
+}
+
+static void writeLine(LogLevel level, const std::string& line) {
     constexpr size_t MaxFileSize = size_t{64} << 20;  // bytes
-    const std::string line = escapeControls(text);
-    std::lock_guard hold(state().lock);
     if (!state().filePath.empty() && (state().fileSize += line.size()) > MaxFileSize) openLogFile(state().filePath);
     const auto severity = level == LogLevel::Error ? spdlog::level::err
                           : level == LogLevel::Warning ? spdlog::level::warn
                                                        : spdlog::level::info;
     output().log(severity, "{}", line);
+}
+
+void writeLog(LogLevel level, std::string_view text) {
+    const std::string line = hideHome(escapeControls(text));
+    std::lock_guard hold(state().lock);
+    const std::string previous = std::exchange(state().previous, level == LogLevel::Error ? "" : line);
+    // An open page can repeat information every second, which would fill the log of a game that is left open.
+    if (line != previous) writeLine(level, line);
     for (size_t i = 0; i < state().listeners.size(); ++i) (*state().listeners[i])(level, line);
 }
 

@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-/// The program's log. All functions can be called from any thread.
+/// The program's log. All functions can be called from any thread. A line that equals the previous one is written only if it is
+/// an error.
 enum class LogLevel { Info, Warning, Error };
 
 void writeLog(LogLevel level, std::string_view line);

@@ -83,6 +83,8 @@ std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
         throw InvalidOperation("the graphics driver cannot open a window with OpenGL 3.3: " + reason);
     }
     setIcon(window);
+    const auto property = [](GLenum name) { return std::string(reinterpret_cast<const char*>(glGetString(name))); };
+    logInfo("graphics: " + property(GL_RENDERER) + ", OpenGL " + property(GL_VERSION) + ", " + std::string(driver));
     return std::unique_ptr<Window>(new Window(window, context));
 }
 

@@ -97,7 +97,10 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
     const auto reply = parseMessage<msg::sLogin>(body);
     Log::d("HandleLoginMsg=", reply);
     mIsNewPlayer = false;
-    if (reply->result() != 0) return raiseEvent(GameEvent::LoginPassFail);
+    if (reply->result() != 0) {
+        Log::w("the server refuses the sign-in, result=", reply->result());
+        return raiseEvent(GameEvent::LoginPassFail);
+    }
     clearPreviousData(reply->playerid());
     LobbyMessageMgr::GetInstance().mTime = reply->time();
     LobbyMessageMgr::GetInstance().mLoginCode = mLoginCode;

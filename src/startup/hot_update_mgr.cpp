@@ -416,6 +416,7 @@ void HotUpdateMgr::endUpdate(const TaskRow&, std::string) {
         }
     }
     Log::d("完成热更模块 ");
+    Log::d("release ", mRemoteHeader.resVsersion, " for program version ", mRemoteHeader.appVersion);
     raiseUpdateEvent(GameEvent::HotUpdateOver);
 }
 

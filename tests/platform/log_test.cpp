@@ -1,7 +1,10 @@
+#include <csignal>
 #include <cstdlib>
+#include <regex>
 
 #include "game_test.h"
 #include "platform/files/storage.h"
+#include "platform/system/crash_log.h"
 
 class LogTest : public GameTest {};
 
@@ -14,11 +17,27 @@ TEST_F(LogTest, MakesControlCharactersVisible) {
 TEST_F(LogTest, StartsANewFileWhenTheOldOneIsLarge) {
     EXPECT_EXIT({
         openLogFile(path("log.txt"));
-        for (int i = 0; i < 65; ++i) logInfo(std::string(1 << 20, 'x'));
+        for (int i = 0; i < 65; ++i) logInfo(std::to_string(i) + std::string(1 << 20, 'x'));
         logInfo("the last line");
         std::_Exit(0);
     }, testing::ExitedWithCode(0), "");
     EXPECT_GT(fileSize(path("log-before.txt")), 60u << 20);
     EXPECT_LT(fileSize(path("log.txt")), 4u << 20);
     EXPECT_THAT(readFile(path("log.txt")).value_or(""), testing::EndsWith("the last line\n"));
+}
+
+/// Players send their logs to others, after days and after crashes.
+TEST_F(LogTest, FileTellsDateAndCrashButNotTheUser) {
+    EXPECT_DEATH({
+        setenv("HOME", "/home/tom", 1);
+        openLogFile(path("log.txt"));
+        logCrashes(path("log.txt"));
+        for (int i = 0; i < 3; ++i) logInfo("daily count=7");
+        for (int i = 0; i < 2; ++i) logError("cannot read /home/tom/game/a.txt or /home/tommy/b.txt");
+        std::raise(SIGSEGV);
+    }, "");
+    const std::string log = readFile(path("log.txt")).value_or("");
+    const std::string error = R"(cannot read ~/game/a\.txt or /home/tommy/b\.txt\n)", time = R"(\d{4}-\d\d-\d\d [\d:.]+ )";
+    EXPECT_TRUE(std::regex_search(log, std::regex("^" + time + "I daily count=7\n" + time + "E " + error + time + "E " + error +
+                                                  R"([\d:]+ UTC E the program crashed: Segmentation fault\n.*\n)"))) << log;
 }

@@ -586,6 +586,23 @@ function Scenarios.featuresAfterTwoDays()
     checkPage "seven_days"
 end
 
+--- Uses up what the shop offers today, and leaves the shop open.
+function Scenarios.useUpTheDay()
+    local Shop, Server = require "screens.shop", require "lib.server"
+    Shop:show(5)
+    for _ = 1, 5 do Server.request("PowerBuy", {2}) end
+    Server.sendMessage("PowerShopInfo", {})
+    Server.sendMessage("PayActivity1Get", {id = 1, day = 1})
+    waitFor("the last purchase of the day", function() return PlayerDataMgr.GetInstance.mPowerShopBuyTimes == 5 end)
+    waitFor("no further gift", function() return not Shop:hasGift() end)
+end
+
+--- Continues a day after `useUpTheDay`.
+function Scenarios.openShopShowsTheNewDay()
+    waitFor("the purchases of the new day", function() return PlayerDataMgr.GetInstance.mPowerShopBuyTimes == 0 end)
+    waitFor("the gift of the new day", function() return require("screens.shop"):hasGift() end)
+end
+
 --- Prepares `featuresAfterTwoDays`. Also useful while working on one of these pages.
 function Scenarios.signInAndFeatures()
     Scenarios.signInWithItems()

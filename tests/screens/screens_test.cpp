@@ -319,6 +319,13 @@ TEST_F(ScenarioTest, FeaturesWorkAfterTwoDays) {
     runScenario("featuresAfterTwoDays");
 }
 
+TEST_F(ScenarioTest, AnOpenShopShowsTheNewDay) {
+    runScenario("signInWithItems");
+    runScenario("useUpTheDay");
+    server->advanceClock(24 * 3600);
+    runScenario("openShopShowsTheNewDay");
+}
+
 TEST_F(ScenarioTest, ADeletedAccountEndsTheGame) {
     runScenario("signInWithItems");
     runScenario("deleteTheAccount");

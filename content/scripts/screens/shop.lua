@@ -11,7 +11,8 @@ local subscribe = require "lib.subscribe"
 local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 
-local Shop = Page:new{title = "shop", events = {"UpdateShop", "UpdateStoreData", "UpdatePowerShopInfo"}}
+local Shop = Page:new{title = "shop", refreshesEverySecond = true,
+                      events = {"UpdateShop", "UpdateStoreData", "UpdatePowerShopInfo"}}
 local Stores, Parcels, Supplies, Offers = 3, 4, 5, 6  -- tabs; 1 to 3 are stores
 local Coins, Stones, Stamina = 2, 1, 5
 local CoinsForStone, StaminaAtOnce, PurchasesADay = 100, 60, 5
@@ -24,12 +25,12 @@ function Shop:tabs()
                               {label = Text.get("offers"), dot = self:hasGift()}})
 end
 
+--- Updates how often the player can still buy stamina today.
+local function updatePurchases() Server.sendMessage("PowerShopInfo", {}) end
+
 function Shop:onOpen(tab)
     Page.onOpen(self, tab)
-    Server.sendMessage("PowerShopInfo", {})
-    Server.onMessage("PayActivityUpdate", function()
-        if self.ui then self:requestOffers() end
-    end)
+    updatePurchases()
 end
 
 --- Requests the gifts. The program does not store them, so this page does, also for the lobby's badge.
@@ -41,6 +42,12 @@ function Shop:requestOffers()
 end
 
 subscribe("OpenLoginUI", function() Shop.offers = nil end)  -- another player may sign in
+Server.onMessage("PayActivityUpdate", function()
+    if SceneMgr.GetInstance.mCurState == ESCENESTATE.LOBBY then Shop:requestOffers() end  -- otherwise the lobby requests them
+end)
+subscribe("UpdateSign", function()  -- a new day may have begun
+    if Shop.ui then updatePurchases() end
+end)
 
 function Shop:showEntries(goods)
     Widgets.fillList(self.lists:GetChild("list"), goods, function(cell, offer)
@@ -97,9 +104,6 @@ function Shop.parcelRow(gift)
 end
 
 -- ------------------------------------------------------------------ supplies
-
---- Updates how often the player can still buy today.
-local function updatePurchases() Server.sendMessage("PowerShopInfo", {}) end
 
 --- Shows an advertisement. Watching it to the end counts as a purchase.
 local function watch(id)
