@@ -71,7 +71,7 @@ void LobbyMessageMgr::S2CLogin(const std::string& body) {
     if (isSigningIn()) return;
     const auto reply = parseMessage<msg::sLogin>(body);
     if (reply->result() != 0) {
-        Log::w("the server refuses the sign-in after the reconnection, result=", reply->result());
+        Log::d("the server refuses the sign-in after the reconnection, result=", reply->result());
         return NotifyMgr::GetInstance().SendMsg(GameEvent::LoginPassFail);
     }
     mTime = reply->time();

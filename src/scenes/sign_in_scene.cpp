@@ -98,7 +98,7 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
     Log::d("HandleLoginMsg=", reply);
     mIsNewPlayer = false;
     if (reply->result() != 0) {
-        Log::w("the server refuses the sign-in, result=", reply->result());
+        Log::d("the server refuses the sign-in, result=", reply->result());
         return raiseEvent(GameEvent::LoginPassFail);
     }
     clearPreviousData(reply->playerid());

@@ -28,16 +28,17 @@ TEST_F(LogTest, StartsANewFileWhenTheOldOneIsLarge) {
 
 /// Players send their logs to others, after days and after crashes.
 TEST_F(LogTest, FileTellsDateAndCrashButNotTheUser) {
-    EXPECT_DEATH({
-        setenv("HOME", "/home/tom", 1);
+    const std::string home = std::getenv("HOME");
+    EXPECT_EXIT({
+        std::signal(SIGSEGV, SIG_DFL);  // replaces the handler of the address sanitizer
         openLogFile(path("log.txt"));
         logCrashes(path("log.txt"));
         for (int i = 0; i < 3; ++i) logInfo("daily count=7");
-        for (int i = 0; i < 2; ++i) logError("cannot read /home/tom/game/a.txt or /home/tommy/b.txt");
+        for (int i = 0; i < 2; ++i) logError("cannot read " + home + "/a.txt or " + home + "2/b.txt");
         std::raise(SIGSEGV);
-    }, "");
+    }, testing::KilledBySignal(SIGSEGV), "");
     const std::string log = readFile(path("log.txt")).value_or("");
-    const std::string error = R"(cannot read ~/game/a\.txt or /home/tommy/b\.txt\n)", time = R"(\d{4}-\d\d-\d\d [\d:.]+ )";
+    const std::string error = "cannot read ~/a\\.txt or " + home + "2/b\\.txt\n", time = R"(\d{4}-\d\d-\d\d [\d:.]+ )";
     EXPECT_TRUE(std::regex_search(log, std::regex("^" + time + "I daily count=7\n" + time + "E " + error + time + "E " + error +
                                                   R"([\d:]+ UTC E the program crashed: Segmentation fault\n.*\n)"))) << log;
 }

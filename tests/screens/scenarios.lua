@@ -586,21 +586,22 @@ function Scenarios.featuresAfterTwoDays()
     checkPage "seven_days"
 end
 
---- Uses up what the shop offers today, and leaves the shop open.
-function Scenarios.useUpTheDay()
-    local Shop, Server = require "screens.shop", require "lib.server"
-    Shop:show(5)
-    for _ = 1, 5 do Server.request("PowerBuy", {2}) end
-    Server.sendMessage("PowerShopInfo", {})
-    Server.sendMessage("PayActivity1Get", {id = 1, day = 1})
-    waitFor("the last purchase of the day", function() return PlayerDataMgr.GetInstance.mPowerShopBuyTimes == 5 end)
-    waitFor("no further gift", function() return not Shop:hasGift() end)
+--- Continues in the lobby on the second day of a new account.
+function Scenarios.lobbyKnowsTheGiftOfTheNewDay()
+    local NotYet, Shop = 0, require "screens.shop"
+    waitFor("the gift of the second day", function() return Shop.offers.activites1[0].state[1] ~= NotYet end)
 end
 
---- Continues a day after `useUpTheDay`.
-function Scenarios.openShopShowsTheNewDay()
-    waitFor("the purchases of the new day", function() return PlayerDataMgr.GetInstance.mPowerShopBuyTimes == 0 end)
-    waitFor("the gift of the new day", function() return require("screens.shop"):hasGift() end)
+--- Buys stamina until the daily limit is reached, and leaves the shop open.
+function Scenarios.useUpSupplies()
+    require("screens.shop"):show(5)
+    for _ = 1, 5 do press "buy" end
+    waitFor("the daily limit", function() return PlayerDataMgr.GetInstance.mPowerShopBuyTimes == 5 end)
+end
+
+--- Continues a day after `useUpSupplies`.
+function Scenarios.openShopHasNewSupplies()
+    waitFor("the supplies of the new day", function() return PlayerDataMgr.GetInstance.mPowerShopBuyTimes == 0 end)
 end
 
 --- Prepares `featuresAfterTwoDays`. Also useful while working on one of these pages.

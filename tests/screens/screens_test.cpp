@@ -319,11 +319,13 @@ TEST_F(ScenarioTest, FeaturesWorkAfterTwoDays) {
     runScenario("featuresAfterTwoDays");
 }
 
-TEST_F(ScenarioTest, AnOpenShopShowsTheNewDay) {
+TEST_F(ScenarioTest, OpenScreensShowTheNewDay) {
     runScenario("signInWithItems");
-    runScenario("useUpTheDay");
     server->advanceClock(24 * 3600);
-    runScenario("openShopShowsTheNewDay");
+    runScenario("lobbyKnowsTheGiftOfTheNewDay");
+    runScenario("useUpSupplies");
+    server->advanceClock(24 * 3600);
+    runScenario("openShopHasNewSupplies");
 }
 
 TEST_F(ScenarioTest, ADeletedAccountEndsTheGame) {
