@@ -8,11 +8,12 @@
 
 namespace {
 Loop* sLoop = nullptr;
-}
+thread_local Loop* sLoopOfThread = nullptr;  // the same on the game's thread, null on all others
+}  // namespace
 
 Loop::Loop() {
     if (sLoop) throw InvalidOperation("there can be only one Loop");
-    sLoop = this;
+    sLoop = sLoopOfThread = this;
 }
 
 Loop& Loop::get() {
@@ -34,7 +35,7 @@ Loop::~Loop() {
     mPhases = {};
     mDelays.clear();
     mMoves.clear();
-    sLoop = nullptr;
+    sLoop = sLoopOfThread = nullptr;
 }
 
 void Loop::runFrame(float dt) {
@@ -169,7 +170,7 @@ void Loop::notifyAppPause(bool paused) {
 }
 
 void Loop::deleteLater(Garbage garbage) {
-    if (sLoop) sLoop->mToDelete.push_back(std::move(garbage));
+    if (sLoopOfThread) sLoopOfThread->mToDelete.push_back(std::move(garbage));
 }
 
 void Loop::destroyScene() {

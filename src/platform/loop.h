@@ -60,7 +60,8 @@ class Loop {
     bool isQuitting() const { return mQuit; }
     void notifyAppPause(bool paused);  ///< calls `onAppPause`: the player switched to another program or returned
 
-    /// Deletes an object at the end of the frame, when none of its methods can be on the call stack; at once if there is no loop.
+    /// Deletes an object at the end of the frame, when none of its methods can be on the call stack; at once if there is no loop,
+    /// or if another thread was the last to use the object.
     template <class T>
     static void deleteLater(std::unique_ptr<T> object) {
         deleteLater(Garbage(object.release(), [](void* garbage) { delete static_cast<T*>(garbage); }));

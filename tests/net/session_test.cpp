@@ -70,7 +70,7 @@ TEST_F(SessionTest, ReachesOnlyTheGamesOwnServerInTheLocalNetwork) {
     BuildSettings::get().set("gameUrl", "");
     for (const char* host : {"127.0.0.1", "localhost", "0.0.0.0", "[::1]", "[::ffff:127.0.0.1]", "10.1.2.3", "192.168.0.1"}) {
         router().CreateSocket(SocketType::TCP, {int64_t{0}, host, std::to_string(server.port)});
-        EXPECT_TRUE(waitUntil([&] { return !problems.empty(); })) << host;
+        networkFrame();  // waits for the network thread, which logs the refusal
         EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("no server in the local network"))) << host;
         problems.clear();
         router().CloseSocket();
