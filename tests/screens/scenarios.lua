@@ -144,6 +144,7 @@ function Scenarios.signInFirstTime()
         waitFor("nickname", function() return find("field1") and not find("field2") end)
     end
     if not find("field1"):GetChild("label").focused then error("the name field is not focused") end
+    if find("field1").text:find "wanderer" then error("others would see the account's name, which signs the player in") end
     find("field1").text = "admin"
     click "yes"
     waitFor("the refusal", function() return find("problem").text == Text.get("name_forbidden") end)

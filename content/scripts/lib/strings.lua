@@ -206,6 +206,7 @@ return {
     on = {en = "On", cn = "已开启", tw = "已開啟"},
     off = {en = "Off", cn = "已关闭", tw = "已關閉"},
     your_name = {en = "Your name", cn = "你的名字", tw = "你的名字"},
+    suggested_name = {en = "Wanderer %d", cn = "云游客%d", tw = "雲遊客%d"},
     renamed = {en = "You are %s now.", cn = "从今往后，你就是%s。", tw = "從今往後，你就是%s。"},
     pet = {en = "Your animal", cn = "灵兽伙伴", tw = "靈獸夥伴"},
     pet_text = {en = "It walks beside your name.", cn = "它会陪在你的名字旁。", tw = "牠會陪在你的名字旁。"},

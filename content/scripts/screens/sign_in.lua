@@ -90,8 +90,10 @@ local eventHandlers = {
         })
     end,
     RegeditFail = function() form.refuse(Text.get("not_registered")) end,
-    NickNameOpen = function()  -- the suggestion lets players continue who have no keyboard
-        openForm("CreateName", Dialogs.nameForm, {text = Text.get("new_game", account), name = account})
+    NickNameOpen = function()
+        -- The suggestion lets players continue who have no keyboard. The account's name is a secret: it signs the player in.
+        local suggestion = Text.get("suggested_name", math.random(1000, 9999))
+        openForm("CreateName", Dialogs.nameForm, {text = Text.get("new_game", account), name = suggestion})
     end,
     NickNameFail = function() form.refuse(Text.get("name_taken")) end,
     RequestPlayerMsg = function()
