@@ -269,14 +269,13 @@ void HotUpdateMgr::compareWithPackage(const TaskRow&, std::string header) {
             mLocalHeader = {};
         }
     }
-    const bool hasPackage = !header.empty() && tryRun("the packaged release", [&] { mStreamHeader = parseHeader(header); });
-    if (hasPackage) logVersion("StreamHeader", mStreamHeader);
-    // Files for a newer or older program may not fit this one, so they are always replaced. Otherwise a package that lacks
-    // content must not replace a complete release.
-    const bool isForOtherProgram = isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
-                                   (hasPackage && isNewerVersion(mLocalHeader.appVersion, mStreamHeader.appVersion));
+    if (!header.empty() && tryRun("the packaged release", [&] { mStreamHeader = parseHeader(header); }))
+        logVersion("StreamHeader", mStreamHeader);
+    // Files for an older program may not fit this one, so they are always replaced. Otherwise a package that lacks content must
+    // not replace a complete release.
+    const bool isForOlderProgram = isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion);
     const bool mayReplaceInstalled = mStreamHeader.hasAllContent() || !mLocalHeader.hasAllContent();
-    if (isForOtherProgram || (mayReplaceInstalled && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
+    if (isForOlderProgram || (mayReplaceInstalled && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
         Log::d("New StreamHeader Version 全量更新本地资源");
         mLocalHeader = mStreamHeader;
         mTaskQueue.InsertTasksAtFront({Task::ClearLocalResource, Task::ExtractLocalConfig, Task::ExtractLocalLuaCode,

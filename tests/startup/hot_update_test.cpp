@@ -297,11 +297,11 @@ TEST_F(HotUpdateTest, KeepsACompatibleRelease) {
     ASSERT_TRUE(update());
     EXPECT_EQ(downloads().at("Header.bin"), "\xEF\xBB\xBF" + *readFile(path("program/resources/Header.bin")));
 
-    device().packagedFolder = path("release/package/");  // the player returns to the older program
-    ASSERT_TRUE(update(GameEvent::DownLoadApp));
-    serve("release");
+    const auto installed = downloads();
+    device().packagedFolder = path("release/package/");  // the player returns to the older program, also without a connection
+    BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
     ASSERT_TRUE(update());
-    EXPECT_EQ(downloads().at("Header.bin"), "\xEF\xBB\xBF" + *readFile(path("release/resources/Header.bin")));
+    EXPECT_EQ(downloads(), installed);
 }
 
 TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
