@@ -101,7 +101,6 @@ void prepareDevice(const Options& options) {
     protectedSettings().open(options.data + "/secrets.json", true);
     device().id = deviceId();
     device().packageId = BuildSettings::get().text("packageId");
-    WebRequest::setLocalServer(BuildSettings::get().text("resourceUrl"));
     gameRandom().seed(options.seed);
 }
 

@@ -2,12 +2,10 @@
 
 #include <curl/curl.h>
 
-#include <algorithm>
 #include <asio.hpp>
 #include <deque>
 #include <thread>
 
-#include "foundation/build_settings.h"
 #include "foundation/log.h"
 #include "net/packet.h"
 
@@ -35,20 +33,6 @@ class NetworkThread {
     }};
 };
 
-/// True for addresses of this machine and of the player's network, which the internet cannot reach.
-bool isInLocalNetwork(const asio::ip::address& address) {
-    if (address.is_v6() && !address.to_v6().is_v4_mapped()) {
-        const auto v6 = address.to_v6();
-        return v6.is_loopback() || v6.is_unspecified() || v6.is_link_local() || (v6.to_bytes()[0] & 0xFE) == 0xFC;
-    }
-    const uint32_t v4 = (address.is_v4() ? address.to_v4() : make_address_v4(asio::ip::v4_mapped, address.to_v6())).to_uint();
-    constexpr std::pair<uint32_t, int> Networks[]{  // first address, and how many bits of it count
-        {0x00000000, 8},  {0x0A000000, 8},  {0x64400000, 10}, {0x7F000000, 8},
-        {0xA9FE0000, 16}, {0xAC100000, 12}, {0xC0A80000, 16}};
-    const auto contains = [v4](const auto& network) { return (v4 ^ network.first) >> (32 - network.second) == 0; };
-    return std::ranges::any_of(Networks, contains);
-}
-
 class Connection final : public TcpClient, public std::enable_shared_from_this<Connection> {
    public:
     explicit Connection(Callbacks callbacks) : mCallbacks(std::move(callbacks)) {}
@@ -56,10 +40,6 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     static inline int sPendingConnects = 0;  ///< attempts in progress; network thread only
 
     void start(const Endpoint& server) {
-        // Scripts choose the server, and could otherwise send anything to other devices in the player's network.
-        const std::string host = BuildSettings::get().text("gameHost"), url = BuildSettings::get().text("gameUrl");
-        mMayBeLocal = host.empty() || server.host == stripBrackets(host) ||
-                      (!url.empty() && server.host == Endpoint::parse(url).host);
         post([server](Connection& self) { self.resolve(server); });
     }
     void SendMsg(uint16_t id, std::string_view body) override {
@@ -106,8 +86,6 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
             }));
     }
     void connect(const asio::ip::tcp::endpoint& address) {
-        if (!mMayBeLocal && isInLocalNetwork(address.address()))
-            return fail("网络连接失败 e=", "the build settings name no server in the local network");
         std::error_code cannotStart;
         mSocket.open(address.protocol(), cannotStart);
         if (cannotStart) return fail("NetWork TcpClient Connect Error=", cannotStart.message());
@@ -201,7 +179,6 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     asio::ip::tcp::resolver mResolver{NetworkThread::context()};
     asio::steady_timer mTimer{NetworkThread::context()};
     PacketReader mReader;
-    bool mMayBeLocal = false;  // the build settings name this server
     std::deque<std::string> mSendQueue;
     TcpState mState = TcpState::CONNECTING;
 };

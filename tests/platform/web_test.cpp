@@ -76,14 +76,3 @@ TEST_F(WebTest, RefusesInsecureConnections) {
         EXPECT_THAT(request->error(), testing::HasSubstr(reason));
     }
 }
-
-/// Scripts choose some URLs. They could change the state of other programs that listen on the player's machine.
-TEST_F(WebTest, ReachesOnlyTheGamesOwnServerOnThisMachine) {
-    WebRequest::setLocalServer(here("/files/"));
-    const auto own = WebRequest::get(here("/good"));
-    WebRequest::setLocalServer("https://example.com/");
-    const auto other = WebRequest::get(here("/good"));
-    WebRequest::setLocalServer("");
-    EXPECT_EQ(finished(own).result(), Result::Success) << own->error();
-    EXPECT_EQ(finished(other).result(), Result::ConnectionError);
-}

@@ -3,15 +3,12 @@
 #include <curl/curl.h>
 #include <openssl/x509_vfy.h>
 
-#include <optional>
-
 #include "platform/files/storage.h"
 #include "platform/log.h"
 
 namespace {
 constexpr size_t SizeLimit = size_t{256} << 20, HeaderLimit = 256 << 10;  // of a response, in bytes
 bool sPlainHttp = false;
-std::optional<std::string> sLocalServer;  // host and port; nothing: all ports of this machine
 
 /// Returns the handle that runs all requests. Sharing it lets later requests reuse open connections.
 CURLM* curlMulti() {
@@ -23,34 +20,22 @@ CURLM* curlMulti() {
 }
 
 bool isLocalHost(std::string_view host) { return host == "localhost" || host == "127.0.0.1" || host == "[::1]"; }
-
-struct UrlParts {
-    std::string scheme, host, port;  // all empty for an invalid URL
-    explicit UrlParts(const std::string& url) {
-        const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parsed(curl_url(), &curl_url_cleanup);
-        if (curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), 0) != CURLUE_OK) return;
-        const auto part = [&](CURLUPart which) {
-            char* text = nullptr;
-            if (curl_url_get(parsed.get(), which, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return std::string();
-            const std::string copy = text;
-            curl_free(text);
-            return copy;
-        };
-        scheme = part(CURLUPART_SCHEME);
-        host = part(CURLUPART_HOST);
-        port = part(CURLUPART_PORT);
-    }
-    std::string server() const { return host + ":" + port; }
-};
 }  // namespace
 
 std::string urlError(const std::string& url) {
-    const UrlParts parts(url);
-    if (parts.scheme.empty()) return "invalid URL";
-    if (curl_strequal(parts.scheme.c_str(), "https")) return {};
-    if (!curl_strequal(parts.scheme.c_str(), "http")) return "only http and https URLs are supported";
-    if (isLocalHost(parts.host))
-        return !sLocalServer || *sLocalServer == parts.server() ? "" : "this program on this machine is no server of the game";
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parsed(curl_url(), &curl_url_cleanup);
+    const auto part = [&](CURLUPart which) {
+        char* text = nullptr;
+        if (curl_url_get(parsed.get(), which, &text, 0) != CURLUE_OK) return std::string();
+        const std::string copy = text;
+        curl_free(text);
+        return copy;
+    };
+    if (curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), 0) != CURLUE_OK) return "invalid URL";
+    const std::string scheme = part(CURLUPART_SCHEME);
+    if (curl_strequal(scheme.c_str(), "https")) return {};
+    if (!curl_strequal(scheme.c_str(), "http")) return "only http and https URLs are supported";
+    if (isLocalHost(part(CURLUPART_HOST))) return {};
     if (!sPlainHttp) return "plain http is allowed for this machine only";
     static bool warned = false;
     if (!std::exchange(warned, true)) logWarning("files are loaded over plain http, so others in the network can change them");
@@ -126,10 +111,6 @@ std::shared_ptr<WebRequest> WebRequest::fromFile(const std::string& path) {
 }
 
 void WebRequest::allowPlainHttp(bool allow) { sPlainHttp = allow; }
-
-void WebRequest::setLocalServer(const std::string& url) {
-    sLocalServer = url.empty() ? std::nullopt : std::optional(UrlParts(url).server());
-}
 
 void WebRequest::waitForActivity() {
     constexpr int MaxWait = 1000;  // milliseconds

@@ -32,9 +32,6 @@ class WebRequest : public Waitable {
     static std::shared_ptr<WebRequest> fromFile(const std::string& path);
     /// Accepts plain http for other machines, too. For builds whose server has no certificate yet.
     static void allowPlainHttp(bool allow);
-    /// Limits requests over plain http to this machine to the server of this URL, which may be elsewhere; an empty one allows
-    /// all. Downloaded scripts choose some URLs, and could otherwise reach other programs on the player's machine.
-    static void setLocalServer(const std::string& url);
     /// Blocks until a running request has received data, at most a second.
     /// For tests in which game time runs faster than servers respond.
     static void waitForActivity();
