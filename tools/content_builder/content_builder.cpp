@@ -9,7 +9,6 @@
 #include <regex>
 #include <set>
 
-#include "content_builder/script_checker.h"
 #include "content_builder/template_composer.h"
 #include "content_builder/text_encoding.h"
 #include "foundation/aes_utils.h"
@@ -258,7 +257,6 @@ void ContentBuilder::checkScriptTexts() {
 Files ContentBuilder::scripts() {
     Files files;
     std::set<std::string> usedNames;
-    ScriptChecker checker;
     const auto add = [&](const std::string& file) {
         std::string module = file.substr(8, file.size() - 12);  // without "scripts/" and ".lua"
         if (module.find('.') != module.npos) throw FormatError(file + ": a module name cannot contain a dot");
@@ -272,14 +270,10 @@ Files ContentBuilder::scripts() {
         files.emplace_back(encoded, read(file));
         if (const auto error = findEncodingError(files.back().second); !error.empty())
             throw FormatError(fmt::format("{} {}", file, error));
-        checker.add(module, file, files.back().second);
         checkScript(files.back().second, file);
     };
-    const size_t errorCount = mErrors.size();
     for (const std::string& file : filesIn("scripts"))
         if (file.ends_with(".lua")) collectErrors(file, [&] { add(file); });
-    if (mErrors.size() == errorCount)  // an invalid script may define what others use
-        std::ranges::move(checker.findErrors(), std::back_inserter(mErrors));
     return files;
 }
 
