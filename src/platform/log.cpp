@@ -25,7 +25,6 @@ struct State {
     std::unordered_map<std::string, Throttle> repeats;
     std::string filePath;  // empty: no file
     size_t fileSize = 0;   // bytes of text in the file
-    std::string previous;  // the last line, empty after an error
 };
 
 State& state() {
@@ -90,21 +89,15 @@ static std::string hideHome(std::string line) {
     return line;
 }
 
-static void writeLine(LogLevel level, const std::string& line) {
+void writeLog(LogLevel level, std::string_view text) {
     constexpr size_t MaxFileSize = size_t{64} << 20;  // bytes
+    const std::string line = hideHome(escapeControls(text));
+    std::lock_guard hold(state().lock);
     if (!state().filePath.empty() && (state().fileSize += line.size()) > MaxFileSize) openLogFile(state().filePath);
     const auto severity = level == LogLevel::Error ? spdlog::level::err
                           : level == LogLevel::Warning ? spdlog::level::warn
                                                        : spdlog::level::info;
     output().log(severity, "{}", line);
-}
-
-void writeLog(LogLevel level, std::string_view text) {
-    const std::string line = hideHome(escapeControls(text));
-    std::lock_guard hold(state().lock);
-    const std::string previous = std::exchange(state().previous, level == LogLevel::Error ? "" : line);
-    // An open page can repeat information every second, which would fill the log of a game that is left open.
-    if (line != previous) writeLine(level, line);
     for (size_t i = 0; i < state().listeners.size(); ++i) (*state().listeners[i])(level, line);
 }
 

@@ -3,8 +3,7 @@
 #include <string>
 #include <string_view>
 
-/// The program's log. All functions can be called from any thread. A line that equals the previous one is written only if it is
-/// an error.
+/// The program's log. All functions can be called from any thread.
 enum class LogLevel { Info, Warning, Error };
 
 void writeLog(LogLevel level, std::string_view line);

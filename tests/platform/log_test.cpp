@@ -33,12 +33,12 @@ TEST_F(LogTest, FileTellsDateAndCrashButNotTheUser) {
         std::signal(SIGSEGV, SIG_DFL);  // replaces the handler of the address sanitizer
         openLogFile(path("log.txt"));
         logCrashes(path("log.txt"));
-        for (int i = 0; i < 3; ++i) logInfo("daily count=7");
-        for (int i = 0; i < 2; ++i) logError("cannot read " + home + "/a.txt or " + home + "2/b.txt");
+        for (int i = 0; i < 2; ++i) logInfo("daily count=7");
+        logError("cannot read " + home + "/a.txt or " + home + "2/b.txt");
         std::raise(SIGSEGV);
     }, testing::KilledBySignal(SIGSEGV), "");
     const std::string log = readFile(path("log.txt")).value_or("");
     const std::string error = "cannot read ~/a\\.txt or " + home + "2/b\\.txt\n", time = R"(\d{4}-\d\d-\d\d [\d:.]+ )";
-    EXPECT_TRUE(std::regex_search(log, std::regex("^" + time + "I daily count=7\n" + time + "E " + error + time + "E " + error +
+    EXPECT_TRUE(std::regex_search(log, std::regex("^(" + time + "I daily count=7\n){2}" + time + "E " + error +
                                                   R"([\d:]+ UTC E the program crashed: Segmentation fault\n.*\n)"))) << log;
 }
