@@ -1,7 +1,5 @@
 #include "services/web_view_mgr.h"
 
-#include <cmath>
-
 #include "foundation/notify_mgr.h"
 #include "platform/class_binding.h"
 #include "platform/system/device.h"
@@ -15,11 +13,6 @@ void WebView::open(const std::string& address) {
     url = address;
     Log::d("web page ", url);
     if (device().isMobile || !device().openUrl) return;
-    constexpr double MinInterval = 1;  // seconds, against scripts that fill the desktop with windows
-    static double last = -MinInterval;
-    const double now = loop().time().unscaledNow;
-    if (std::abs(now - last) < MinInterval) return failed(0, "another page was opened a moment ago");
-    last = now;
     // The game does not learn when the player closes the page in the desktop's browser. So the view counts as closed at once.
     device().openUrl(url, [self = Ref(this)](bool isShown) {
         if (self) isShown ? self->closed() : self->failed(0, "no browser found");
