@@ -301,9 +301,9 @@ GoodList GoodDataMgr::GetArrayByHeroId(int32_t heroId, int32_t slot) const {
 
 static ClassBinding<GoodDataMgr> goodDataMgr("GoodDataMgr", {
     {"GetInstance", property(&GoodDataMgr::GetInstance)},
-    {"mEquipAdvanceNum", property(+[](GoodDataMgr& self) { return self.mEquipAdvanceNum; })},
-    {"mSpecialId", property(+[](GoodDataMgr& self) { return self.mSpecialId; })},
-    {"mSpecialAdvanceId", property(+[](GoodDataMgr& self) { return self.mSpecialAdvanceId; })},
+    {"mEquipAdvanceNum", &GoodDataMgr::mEquipAdvanceNum},
+    {"mSpecialId", &GoodDataMgr::mSpecialId},
+    {"mSpecialAdvanceId", &GoodDataMgr::mSpecialAdvanceId},
     {"initData", &GoodDataMgr::initData},
     {"UpdateGoods", &GoodDataMgr::UpdateGoods},
     {"UpdateBeEquips", method([](GoodDataMgr& self, const MessageList& equips) {

@@ -13,9 +13,9 @@ using GoodList = std::vector<NonNullPtr<GoodBase>>;
 class GoodDataMgr : public SingletonBase<GoodDataMgr> {
    public:
     // An advance improves the quality of an item. It takes items of the same kind, or a special material instead of them.
-    static constexpr int32_t mEquipAdvanceNum = 2;      ///< number of materials that an advance takes
-    static constexpr int32_t mSpecialId = 7102;         ///< id of the special material for items up to quality 3
-    static constexpr int32_t mSpecialAdvanceId = 7104;  ///< id of the special material for items from quality 4 on
+    int32_t mEquipAdvanceNum = 2;      ///< number of materials that an advance takes
+    int32_t mSpecialId = 7102;         ///< id of the special material for items up to quality 3
+    int32_t mSpecialAdvanceId = 7104;  ///< id of the special material for items from quality 4 on
 
     // updates from the server
     void initData(const NonNullPtr<msg::sBagList>& list);
