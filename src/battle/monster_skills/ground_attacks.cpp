@@ -48,7 +48,7 @@ struct Skill_DiCi_Strength : SkillDiCi {
                 mPos = heroPos();
                 showTelegraph(mDelay);
             }
-        } else if (windUpJustEnded(dt)) {
+        } else if (countDown(mDelay, dt)) {  // without an interval it attacks in every update
             mInterval = mCfg->interval;
             const auto bullet = findRow<BulletConfig>(bulletId(0));
             if (EffectItem* burst = attack(); burst && bullet) burst->SetTime(bullet->time);
