@@ -107,7 +107,12 @@ Fonts::GlyphBitmap Fonts::renderGlyph(char32_t character, float size, bool bold,
     glyph.colored = colored;
     if (!colored) FT_Set_Char_Size(face, static_cast<FT_F26Dot6>(std::lround(size * 64)), 0, 72, 72);
     if (FT_Load_Char(face, character, colored ? FT_LOAD_COLOR : FT_LOAD_NO_HINTING) != 0) return glyph;
-    if (!colored && bold) FT_Outline_Embolden(&face->glyph->outline, std::lround(size * 64 / 26));
+    if (!colored && bold) {
+        // A character with many strokes is thickened less, or they would merge.
+        constexpr float ManyPoints = 55;  // of an outline
+        const float strength = std::min(1.0f, ManyPoints / static_cast<float>(face->glyph->outline.n_points));
+        FT_Outline_Embolden(&face->glyph->outline, std::lround(strength * size * 64 / 26));
+    }
     if (!colored && halo > 0) {
         const long width = std::lround(halo * 64);
         FT_Outline_Embolden(&face->glyph->outline, 2 * width);
