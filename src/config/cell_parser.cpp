@@ -9,16 +9,11 @@
 
 #include "platform/files/json.h"
 #include "platform/math.h"
+#include "platform/text.h"
 
 namespace {
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 bool isBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-
-std::string_view trimmed(std::string_view text) {
-    while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
-    while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
-    return text;
-}
 
 /// The fast path for numbers in simple notation, which nearly all cells have. Parses one at `at` and returns the
 /// position behind it, or null if the full parser is needed.

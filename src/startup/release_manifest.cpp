@@ -2,12 +2,12 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
 #include <ctime>
 
 #include "foundation/log.h"
 #include "foundation/string_utils.h"
 #include "platform/files/storage.h"
+#include "platform/text.h"
 
 namespace {
 constexpr std::string_view Delimiter = "\t\t";
@@ -29,19 +29,6 @@ std::vector<std::string_view> linesOf(std::string_view text) {
         if (line.ends_with('\r')) line.remove_suffix(1);
     std::erase(lines, "");
     return lines;
-}
-
-std::string_view trimmed(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t\r\n\v\f");
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r\n\v\f") - first + 1);
-}
-
-double readNumber(std::string_view text) {
-    double number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size())
-        throw FormatError("\"" + std::string(text) + "\" is not a number");
-    return number;
 }
 
 /// Returns a version as one number: the last field has the weight 1, each field before it 499 more than the next.
@@ -151,7 +138,7 @@ void AssetMd5Mgr::LoadFromBytes(const std::string& bytes) {
         if (parts.size() < 3) throw FormatError("the list of bundles has a line without name, digest and size");
         if (!isBundleName(parts[0])) throw FormatError("a bundle may not be named \"" + std::string(parts[0]) + "\"");
         const std::string name(parts[0]);
-        const auto length = readNumber(parts[2]);
+        const auto length = parseNumber<double>(parts[2]);
         if (!(length >= 0 && length < 1e12)) throw FormatError("the bundle " + name + " has no size");  // also "nan"
         entries[name] = {name, std::string(parts[1]), length};
     }

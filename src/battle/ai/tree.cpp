@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
-
 #include "battle/core/table_rows.h"
 #include "battle/core/type_binding.h"
 #include "battle/units/logic_monster.h"
@@ -11,6 +9,7 @@
 #include "foundation/log.h"
 #include "platform/class_binding.h"
 #include "platform/log.h"
+#include "platform/text.h"
 
 // ------------------------------------------------------------------ running nodes
 
@@ -126,10 +125,6 @@ void NodeDefinition::checkKnown(std::string_view parameters) const {
             throw FormatError(fmt::format("unknown parameter \"{}\"", key));
 }
 
-static std::string_view trimmed(std::string_view text) {
-    const size_t first = text.find_first_not_of(' ');
-    return first == std::string_view::npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
-}
 /// Splits a list at its commas, except those in parentheses.
 static std::vector<std::string_view> splitList(std::string_view text) {
     std::vector<std::string_view> parts;
@@ -187,24 +182,18 @@ static void readLines(std::vector<std::string_view>& lines, size_t indent, std::
     }
 }
 
-static float parseNumber(std::string_view text) {
-    float value = 0;
-    if (std::from_chars(text.data(), text.data() + text.size(), value).ptr != text.data() + text.size() || text.empty())
-        throw FormatError(fmt::format("\"{}\" is neither a variable nor a number", text));
-    return value;
-}
 static Vec3 parseVector(std::string_view text, size_t size) {
     if (!text.starts_with('(') || !text.ends_with(')')) throw FormatError(fmt::format("\"{}\" is no vector", text));
     const auto parts = splitList(text.substr(1, text.size() - 2));
     if (parts.size() != size) throw FormatError(fmt::format("\"{}\" has not {} parts", text, size));
-    return {parseNumber(parts[0]), parseNumber(parts[1]), size > 2 ? parseNumber(parts[2]) : 0};
+    return {parseNumber<float>(parts[0]), parseNumber<float>(parts[1]), size > 2 ? parseNumber<float>(parts[2]) : 0};
 }
 void readLiteral(std::string_view text, bool& value) {
     if (text != "true" && text != "false") throw FormatError(fmt::format("\"{}\" is neither true nor false", text));
     value = text == "true";
 }
-void readLiteral(std::string_view text, int32_t& value) { value = toInt(parseNumber(text)); }
-void readLiteral(std::string_view text, float& value) { value = parseNumber(text); }
+void readLiteral(std::string_view text, int32_t& value) { value = toInt(parseNumber<float>(text)); }
+void readLiteral(std::string_view text, float& value) { value = parseNumber<float>(text); }
 void readLiteral(std::string_view text, Vec2& value) {
     const Vec3 read = parseVector(text, 2);
     value = {read.x, read.y};
@@ -458,10 +447,11 @@ std::map<int32_t, TreeRequirements> treeRequirements() {
         bool attacksFromDistance = false;
         forEachNode(tree.nodes, [&](const NodeDefinition& node) {
             if (node.type == "UnitUseSkill")
-                requirements.skillCount = std::max(requirements.skillCount, toInt(parseNumber(node.argument("skillIndex"))) + 1);
+                requirements.skillCount =
+                    std::max(requirements.skillCount, toInt(parseNumber<float>(node.argument("skillIndex"))) + 1);
             if (node.type == "CheckReachTarget" && node.argument("distance") == "attackDis") attacksFromDistance = true;
             if (node.type == "CheckReachPos" && node.argument("pos") == "targetPos")
-                requirements.stopDistance = parseNumber(node.argument("distance"));
+                requirements.stopDistance = parseNumber<float>(node.argument("distance"));
         });
         // With several skills only one of them has to reach the target.
         if (requirements.skillCount != 1 || !attacksFromDistance) requirements.stopDistance = 0;

@@ -2,12 +2,12 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
 
 #include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/loop.h"
 #include "platform/scene/renderables.h"
+#include "platform/text.h"
 
 int32_t parameterId(std::string_view name) {
     uint32_t hash = 2166136261u;
@@ -21,11 +21,6 @@ int32_t parameterId(std::string_view name) {
 static constexpr std::pair<std::string_view, float BoxFigure::*> PoseFields[]{
     {"phase", &BoxFigure::phase}, {"raise", &BoxFigure::raise}, {"fall", &BoxFigure::fall}, {"size", &BoxFigure::size}};
 
-static std::string_view trimmed(std::string_view text) {
-    while (text.starts_with(' ')) text.remove_prefix(1);
-    while (text.ends_with(' ')) text.remove_suffix(1);
-    return text;
-}
 /// Removes and returns the text before `mark`, or all of it if there is no mark.
 static std::string_view takeUntil(std::string_view& text, std::string_view mark) {
     const size_t at = std::min(text.find(mark), text.size());
@@ -33,14 +28,6 @@ static std::string_view takeUntil(std::string_view& text, std::string_view mark)
     text.remove_prefix(std::min(at + mark.size(), text.size()));
     return taken;
 }
-static float parseNumber(std::string_view text) {
-    float value = 0;
-    text = trimmed(text);
-    if (std::from_chars(text.data(), text.data() + text.size(), value).ptr != text.data() + text.size() || text.empty())
-        throw FormatError(fmt::format("\"{}\" is not a number", text));
-    return value;
-}
-
 int AnimationStateMachine::stateIndex(std::string_view wanted) const {
     for (size_t i = 0; i < mStates.size(); ++i)
         if (mStates[i].name == wanted) return static_cast<int>(i);
@@ -53,7 +40,7 @@ void AnimationStateMachine::readTransition(std::string_view text) {
     while (!text.empty()) {
         std::string_view condition = takeUntil(text, ",");
         if (condition.starts_with("after ")) {
-            transition.when.push_back({Condition::After, 0, parseNumber(condition.substr(6))});
+            transition.when.push_back({Condition::After, 0, parseNumber<float>(trimmed(condition.substr(6)))});
             continue;
         }
         const bool isNegated = condition.starts_with('!');
@@ -69,7 +56,7 @@ void AnimationStateMachine::readTransition(std::string_view text) {
             const Condition::Test test = condition[sign] == '>'   ? Condition::More
                                          : condition[sign] == '<' ? Condition::Less
                                                                   : Condition::Equal;
-            transition.when.push_back({test, parameter, parseNumber(condition.substr(sign + 1))});
+            transition.when.push_back({test, parameter, parseNumber<float>(trimmed(condition.substr(sign + 1)))});
         }
     }
     for (int i = 0; i < static_cast<int>(mStates.size()); ++i)

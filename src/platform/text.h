@@ -1,0 +1,23 @@
+#pragma once
+#include <charconv>
+#include <string>
+#include <string_view>
+
+#include "platform/error.h"
+
+/// Returns the text without the white space around it.
+inline std::string_view trimmed(std::string_view text) {
+    constexpr std::string_view WhiteSpace = " \t\r\n\v\f";
+    const size_t first = text.find_first_not_of(WhiteSpace);
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(WhiteSpace) - first + 1);
+}
+
+/// Parses a number such as "0.25". Throws a FormatError for any other text, also for a number with white space around it.
+template <class Number>
+Number parseNumber(std::string_view text) {
+    Number number{};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size())
+        throw FormatError("\"" + std::string(text) + "\" is not a number");
+    return number;
+}
