@@ -10,11 +10,6 @@ AutoSignIn::AutoSignIn() {
     for (const GameEvent event : {GameEvent::NickNameOpen, GameEvent::NickNameFail})
         NotifyMgr::GetInstance().OnMsg(event, [this](const Args&) { sendNickname(); }, this);
 }
-AutoSignIn::~AutoSignIn() {
-    NotifyMgr* const events = NotifyMgr::TryGetInstance();
-    if (!events) return;
-    for (const GameEvent event : {GameEvent::NickNameOpen, GameEvent::NickNameFail}) events->UnMsg(event, this);
-}
 
 void AutoSignIn::update() {
     constexpr int DelayFrames = 30;

@@ -6,7 +6,6 @@
 class AutoSignIn : public Object {
    public:
     AutoSignIn();
-    ~AutoSignIn() override;
     void update();  ///< to be called in each frame once the scripts run
 
    private:
