@@ -12,7 +12,6 @@ local Widgets = require "lib.widgets"
 
 local Result = {}
 local ReplyTimeout = 5  -- seconds; then the result is shown without the server's reply
-local Insight, Stamina = 4, 5  -- item ids
 local view, timer
 local dungeonToRepeat  -- dungeon to start again when the lobby is open
 
@@ -60,7 +59,8 @@ local function showButtons(won)
     view:GetChild("back").onClick:Add(leave)
     local map = game().mMap
     Widgets.fillButton(view:GetChild "go", canRetry and {
-        text = Text.get "try_again", price = map.cost > 0 and {{id = Stamina, count = map.cost}} or nil, onClick = function()
+        text = Text.get "try_again", price = map.cost > 0 and {{id = Items.Stamina, count = map.cost}} or nil,
+        onClick = function()
             dungeonToRepeat = map.id
             leave()
         end} or {text = Text.get(won and "take" or "back"), onClick = leave})
@@ -94,7 +94,7 @@ local function progressRows(reply)
     local level = List.map(reply.lv)[2]
     local needed = level and CityExpConfig.GetInstance:GetConfigItem(level)
     if level and (gained or 0) > 0 then
-        rows[1] = {icon = Items.icon(Insight), name = Items.name(Insight) .. " +" .. Text.number(gained),
+        rows[1] = {icon = Items.icon(Items.Insight), name = Items.name(Items.Insight) .. " +" .. Text.number(gained),
                    number = Text.get("account_level", level), part = needed and needed.exp > 0 and now / needed.exp or 1}
     end
     for _, task in ipairs(List.map(reply.tasks)) do

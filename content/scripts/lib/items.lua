@@ -1,8 +1,14 @@
--- Names, icons and counts of items.
+-- Ids, names, icons and counts of items.
 local Text = require "lib.text"
 
-local Items = {}
-local Stamina = 5  -- item id
+local Items = {
+    Stones = 1, Coins = 2, Dew = 3, Insight = 4, Stamina = 5, Fortune = 6, RelicShard = 13, WishRibbon = 5110, Invitation = 5111,
+}
+--- The tab of the shop that sells a currency.
+Items.shopTab = {
+    [Items.Stones] = 6, [Items.Coins] = 5, [Items.Stamina] = 5, [Items.Dew] = 1, [Items.WishRibbon] = 2,
+    [Items.Fortune] = 3, [Items.RelicShard] = 3,
+}
 local FirstPill, LastPill = 52, 56  -- item types
 local MonsterIcons = 12100  -- icon ids of monsters, by type
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
@@ -49,7 +55,7 @@ end
 
 --- Returns how many of an item the player has. Stamina is not in the bag.
 function Items.countOwned(id)
-    if id == Stamina then return PlayerDataMgr.GetInstance.mPowerNum end
+    if id == Items.Stamina then return PlayerDataMgr.GetInstance.mPowerNum end
     return GoodDataMgr.GetInstance:GetGoodNum(id)
 end
 

@@ -9,7 +9,7 @@
 --   footer(tab, n) a line below the n entries: {text, actions}
 --   stage          a stage of the lobby scene beside the list, with `card()` below it
 --   refreshesEverySecond  true for pages with countdowns
---   currencies     items at the top right, each with the tab of the shop that sells it
+--   currencies     ids of items at the top right
 local Items = require "lib.items"
 local List = require "lib.list"
 local Screen = require "lib.screen"
@@ -18,7 +18,7 @@ local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 local Window = require "lib.window"
 
-local Page = Screen:new{currencies = {{id = 2, tab = 5}, {id = 1, tab = 6}}}  -- coins and stones
+local Page = Screen:new{currencies = {Items.Coins, Items.Stones}}
 local CellGap, CellPitch = 16, 112
 local CardMiddle = 216  -- UI units from the left edge
 
@@ -33,8 +33,8 @@ function Page:onOpen(tab, key)
     self.tab, self.selectedIndex, self.selectedKey, self.shownRows = tab or 1, 1, key, nil
     self.lists = self.ui:GetChild("lists")
     self.ui:GetChild("header.back").onClick:Add(function() self:close() end)
-    for i, part in ipairs(self.currencies) do
-        self.ui:GetChild("header.pill" .. i).onClick:Add(function() require("screens.shop"):show(part.tab) end)
+    for i, id in ipairs(self.currencies) do
+        self.ui:GetChild("header.pill" .. i).onClick:Add(function() require("screens.shop"):show(Items.shopTab[id]) end)
     end
     local tabs = self.lists:GetChild("tabs")
     tabs.onChanged:Add(function()
@@ -58,9 +58,9 @@ end
 
 function Page:refresh()
     self.ui:Fill{header = {title = Text.get(self.title)}}
-    for i, part in ipairs(self.currencies) do
-        local ownedCount = Text.number(Items.countOwned(part.id))
-        self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(part.id), label = ownedCount}}}
+    for i, id in ipairs(self.currencies) do
+        local ownedCount = Text.number(Items.countOwned(id))
+        self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(id), label = ownedCount}}}
     end
     local tabs = self.tabs and self:tabs() or {}
     local tabBar = self.lists:GetChild("tabs")

@@ -8,7 +8,7 @@ local Text = require "lib.text"
 
 local Pills = {}
 local WonderPill = 52  -- item type
-local Dew, SecondsPerDew = 3, 300
+local SecondsPerDew = 300
 
 --- Returns a row for each slot, empty ones included, so that the rows below do not move when a pill is added. The last
 --- row speeds up the first pill.
@@ -29,9 +29,9 @@ local function activePillRows(hero, state)
     end
     local drops = (left + SecondsPerDew - 1) // SecondsPerDew
     rows[#rows + 1] = {
-        key = "dew", item = {id = Dew}, name = Items.name(Dew), text = Text.get("hurry_text"),
-        action = {text = Text.get("hurry"), price = {{id = Dew, count = drops}}, reason = drops == 0 and Text.get("no_pill"),
-                  request = {"DrugSpeedUp", hero.mId, drops, 0}},
+        key = "dew", item = {id = Items.Dew}, name = Items.name(Items.Dew), text = Text.get("hurry_text"),
+        action = {text = Text.get("hurry"), price = {{id = Items.Dew, count = drops}},
+                  request = {"DrugSpeedUp", hero.mId, drops, 0}, reason = drops == 0 and Text.get("no_pill")},
     }
     return rows
 end

@@ -9,7 +9,7 @@ local Text = require "lib.text"
 local Alchemy = Page:new{title = "alchemy", stage = "alchemy", amount = 1, extras = false}
 local kinds = {54, 55, 52, 56}  -- item types of pills, one for each tab
 local nextAmount = {[1] = 5, [5] = 10, [10] = 1}
-local Coins, TopLevel = 2, 5
+local TopLevel = 5
 
 function Alchemy:tabs()
     local tabs = List.map(kinds, function(kind) return Text.byId(1000 + kind) end)
@@ -27,7 +27,7 @@ local function discountPercent() return math.floor(AlchemyMgr.GetInstance:GetMan
 --- Splits a price into coins and other items.
 local function splitCoins(price)
     local coins, others = {}, {}
-    for _, part in ipairs(price) do table.insert(part.id == Coins and coins or others, part) end
+    for _, part in ipairs(price) do table.insert(part.id == Items.Coins and coins or others, part) end
     return coins, others
 end
 
@@ -37,7 +37,7 @@ end
 function Alchemy:cost(cell)
     local price = Price.fromCell(cell)
     for _, part in ipairs(price) do
-        if part.id == Coins then part.count = part.count - part.count * discountPercent() // 100 end
+        if part.id == Items.Coins then part.count = part.count - part.count * discountPercent() // 100 end
         part.count = part.count * self.amount
     end
     return splitCoins(price)

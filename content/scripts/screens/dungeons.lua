@@ -7,8 +7,8 @@ local Server = require "lib.server"
 local ServerTime = require "lib.server_time"
 local Text = require "lib.text"
 
-local Stamina, MaxWinners = 5, 3
-local Dungeons = Page:new{title = "dungeons", currencies = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}},
+local MaxWinners = 3
+local Dungeons = Page:new{title = "dungeons", currencies = {Items.Stamina, Items.Coins, Items.Stones},
                           refreshesEverySecond = true}
 local Locked, Cleared = 0, 2  -- states of a dungeon
 local Claimable, Claimed = 2, 3  -- states of a reward
@@ -81,7 +81,7 @@ function Dungeons:detail(row)
         item = row.item, name = row.name, kind = row.text, values = self:fastest(dungeon.mId),
         text = Text.byId(Stories + dungeon.mId) .. (new ~= "" and Text.get("new_here", new) or ""),
         rows = rows,
-        actions = {{text = Text.get("enter_dungeon"), price = {{id = Stamina, count = dungeon.mCfg.cost}},
+        actions = {{text = Text.get("enter_dungeon"), price = {{id = Items.Stamina, count = dungeon.mCfg.cost}},
                     request = {"EnterDungeon", dungeon.mId},
                     reason = dungeon.mStatus == Locked and Text.get("one_before") or nil}},
     }

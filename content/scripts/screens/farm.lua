@@ -6,10 +6,9 @@ local Price = require "lib.price"
 local ServerTime = require "lib.server_time"
 local Text = require "lib.text"
 
-local Dew = 3
 local Farm = Page:new{title = "farm", cell = "ui://features/PlotCell", refreshesEverySecond = true,
                       events = {"FarmUpdate", "UpdateFarmSkills"},
-                      currencies = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
+                      currencies = {Items.Dew, Items.Coins, Items.Stones}}
 local SecondsPerDew = 600
 local Field = 1  -- tab
 -- The springs, by their type in SpringConfig.
@@ -66,7 +65,7 @@ local function seedRows(index)
         return {
             item = {id = seed.id, count = ownedCount}, name = Items.name(seed.iconId),
             text = ("×%d · %s"):format(seed.produceNumber, Text.time(growSeconds(seed))),
-            action = {text = Text.get("plant"), price = {{id = Dew, count = seed.cost}},
+            action = {text = Text.get("plant"), price = {{id = Items.Dew, count = seed.cost}},
                       request = {"FarmPlant", index, seed.id},
                       reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.get("from_account_level", seed.unlock)},
         }
@@ -97,7 +96,7 @@ function Farm:plotDetail(cell)
     detail.values = {{Text.get("until_ripe"), left > 0 and Text.time(left) or Text.get("ripe_now")}}
     detail.actions = {
         {text = Text.get("harvest"), reason = left > 0 and Text.time(left), request = {"FarmGain", {index}}},
-        {text = Text.get("water"), price = left > 0 and {{id = Dew, count = drops}},
+        {text = Text.get("water"), price = left > 0 and {{id = Items.Dew, count = drops}},
          reason = left <= 0 and Text.get("ripe"), request = {"FarmRipening", {index}}},
         {text = Text.get(plot.mAutoPlant ~= 0 and "replant_off" or "replant_on"),
          request = {"FarmAuto", index, plot.mAutoPlant ~= 0 and 0 or 1}},

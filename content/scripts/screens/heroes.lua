@@ -18,7 +18,7 @@ Heroes.GearTab, Heroes.AcupointTab, Heroes.PillTab, Heroes.AllHeroesTab = 3, 4, 
 local Health, Attack = 0, 1  -- attributes
 local Slots = 6
 local Needle = 5112  -- item that opens acupoints
-local Invitations = {{id = 5111, count = 1}, {id = 1, count = 500}}  -- alternative prices of a new hero
+local Invitations = {{id = Items.Invitation, count = 1}, {id = Items.Stones, count = 500}}  -- alternative prices of a new hero
 local EmptySlot = {icon = "glyph://➕"}
 
 function Heroes:hero() return PlayerDataMgr.GetInstance.mCurHero end

@@ -48,9 +48,9 @@ local entries = {
 local shortcuts = {
     settings = {page = "settings"},
     profile = {page = "heroes"},
-    stamina = {page = "shop", tab = 5},
-    coins = {page = "shop", tab = 5},
-    stones = {page = "shop", tab = 6},
+    stamina = {page = "shop", tab = Items.shopTab[Items.Stamina]},
+    coins = {page = "shop", tab = Items.shopTab[Items.Coins]},
+    stones = {page = "shop", tab = Items.shopTab[Items.Stones]},
 }
 
 function Lobby:onOpen()

@@ -6,7 +6,7 @@ local Price = require "lib.price"
 local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 
-local Relics = Page:new{title = "relics", events = {"RelicUpdate"}, currencies = {{id = 13, tab = 3}, {id = 1, tab = 6}}}
+local Relics = Page:new{title = "relics", events = {"RelicUpdate"}, currencies = {Items.RelicShard, Items.Stones}}
 local LastStep, TopLevel = 5, 10  -- only relics of the last step have more than one level
 
 local function relicsOf(step)

@@ -14,7 +14,6 @@ local Widgets = require "lib.widgets"
 local Shop = Page:new{title = "shop", refreshesEverySecond = true,
                       events = {"UpdateShop", "UpdateStoreData", "UpdatePowerShopInfo"}}
 local Stores, Parcels, Supplies, Offers = 3, 4, 5, 6  -- tabs; 1 to 3 are stores
-local Coins, Stones, Stamina = 2, 1, 5
 local CoinsForStone, StaminaAtOnce, PurchasesADay = 100, 60, 5
 local NotYet, Claimed = 0, 2  -- states of a gift
 
@@ -119,7 +118,7 @@ function Shop:supplyRows()
         local isAdvert = row.type == 1
         if isAdvert and AdsMgr.GetInstance.appKey == "" then return end  -- advertising is disabled
         local left = PurchasesADay - (isAdvert and player.mPowerShopAdTimes or player.mPowerShopBuyTimes)
-        return {item = {id = Stamina, count = StaminaAtOnce}, name = Items.name(Stamina),
+        return {item = {id = Items.Stamina, count = StaminaAtOnce}, name = Items.name(Items.Stamina),
                 text = Text.get("times_today", left),
                 action = {text = Text.get(isAdvert and "watch" or "buy"), price = Price.fromCell(row.cost),
                           reason = left < 1 and Text.get("tomorrow"),
@@ -127,9 +126,9 @@ function Shop:supplyRows()
                           onClick = isAdvert and function() watch(row.id) end}}
     end)
     for _, stones in ipairs{1, 10, 50} do
-        rows[#rows + 1] = {item = {id = Coins, count = CoinsForStone * stones}, name = Items.name(Coins),
+        rows[#rows + 1] = {item = {id = Items.Coins, count = CoinsForStone * stones}, name = Items.name(Items.Coins),
                            text = Text.get("exchange"),
-                           action = {text = Text.get("buy"), price = {{id = Stones, count = stones}},
+                           action = {text = Text.get("buy"), price = {{id = Items.Stones, count = stones}},
                                      request = {"ExchangeMana", stones}}}
     end
     return rows

@@ -9,7 +9,7 @@ local Text = require "lib.text"
 
 local Wishes = Page:new{title = "wishes", refreshesEverySecond = true,
                         events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"},
-                        currencies = {{id = 5110, tab = 2}, {id = 6, tab = 3}, {id = 1, tab = 6}}}
+                        currencies = {Items.WishRibbon, Items.Fortune, Items.Stones}}
 local NormalTab, ChosenPrizeTab, StepTab = 1, 2, 3  -- tabs; the following ones are equipment sets
 
 function Wishes:onOpen(tab)
