@@ -132,7 +132,7 @@ void WebRequest::start(const std::string& url, const std::string* json, int time
     curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, mTransfer->reason);
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // a request that ends does not wait for its DNS look-up
-    curl_easy_setopt(handle, CURLOPT_NOPROXY, "localhost,127.0.0.1,::1");
+    if (isLocalHost(UrlParts(url).host)) curl_easy_setopt(handle, CURLOPT_NOPROXY, "*");  // otherwise as in the environment
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
     curl_easy_setopt(handle, CURLOPT_LOW_SPEED_LIMIT, 200L);  // gives up below this many bytes per second …
     curl_easy_setopt(handle, CURLOPT_LOW_SPEED_TIME, 30L);    // … for this many seconds
