@@ -30,9 +30,10 @@ static void claimMissedDay(AccountContext& context, const msg::cSignReGet&, msg:
 static void updateSign(AccountContext& context) {
     msg::sSignInfo& sign = *context.account.mutable_sign();
     const auto days = static_cast<int32_t>(context.tables.signs.mCfgDict.size());
-    if (context.now >= sign.endtime()) {
+    const int64_t end = (context.now / Day + days) * Day;  // of a series that begins today
+    if (context.now >= sign.endtime() || sign.endtime() > end) {  // later if the clock was ahead
         sign.Clear();
-        sign.set_endtime((context.now / Day + days) * Day);
+        sign.set_endtime(end);
     }
     if (context.newDay) {
         sign.clear_isget();

@@ -125,7 +125,8 @@ void gainExp(AccountContext& context, int32_t exp) {
 /// and of the last point, or nothing if the amount is complete.
 static int32_t regenerate(int32_t amount, int32_t max, int64_t interval, google::protobuf::RepeatedField<int64_t>* times,
                           int64_t now) {
-    int64_t next = times->empty() ? now + interval : times->Get(0);
+    int64_t next = now + interval;
+    if (!times->empty()) next = std::min(next, times->Get(0));  // a clock that was ahead and is right again must not stop it
     for (; amount < max && next <= now; next += interval) ++amount;
     times->Clear();
     if (amount >= max) return amount;

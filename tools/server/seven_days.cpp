@@ -23,6 +23,7 @@ static void claimReward(AccountContext& context, const msg::cSevenGetReward& req
 
 static void updateSeven(AccountContext& context) {
     msg::sSevenInfo& seven = *context.account.mutable_seven();
+    context.account.set_created(std::min(context.account.created(), context.now));  // later if the clock was ahead
     const int64_t first = context.account.created() / Day;
     seven.set_day(static_cast<int32_t>(context.now / Day - first + 1));
     seven.set_endtime((first + 7) * Day);
