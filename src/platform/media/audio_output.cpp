@@ -84,11 +84,19 @@ class AudioOutput {
     std::vector<Mixer::Voice> mVoices;
     std::map<std::pair<std::shared_ptr<AudioClip>, bool>, std::shared_ptr<const Samples>> mCache;  // by clip and whether it loops
 };
+
+bool hasSoundCard() {
+    std::error_code missing;
+    for (const auto& file : std::filesystem::directory_iterator("/dev/snd", missing))
+        if (file.path().filename().string().starts_with("controlC")) return true;
+    const char* const services = std::getenv("XDG_RUNTIME_DIR");  // of this user, such as one that plays on another machine
+    return std::getenv("SDL_AUDIODRIVER") || std::getenv("PULSE_SERVER") ||
+           (services && std::filesystem::exists(std::string(services) + "/pulse/native", missing));
+}
 }  // namespace
 
 void openAudioOutput() {
-    if (!std::getenv("SDL_AUDIODRIVER") && !std::getenv("PULSE_SERVER") && !std::filesystem::exists("/dev/snd/controlC0"))
-        return logInfo("there is no sound card");  // opening one would print errors of the audio drivers
+    if (!hasSoundCard()) return logInfo("there is no sound card");  // opening one would print errors of the audio drivers
     const auto output = std::make_shared<AudioOutput>();
     if (!output->open()) return logInfo(std::string("cannot open the sound card: ") + SDL_GetError());
     Loop::get().onPhase(Phase::Render, [output] { output->update(); });
