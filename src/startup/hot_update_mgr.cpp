@@ -393,7 +393,8 @@ void HotUpdateMgr::compareBundles(const TaskRow&, std::string list) {
 void HotUpdateMgr::saveBundle(const TaskRow& row, std::string bytes) {
     auto& queue = this->*row.bundleQueue;
     const AssetMd5Cfg bundle = queue.front();
-    readArchive(bytes, bundle.mAssetName);  // throws if the bundle is damaged
+    // Throws if the bundle is damaged. The next start would take an empty one for damaged, too, see `isArchive`.
+    if (readArchive(bytes, bundle.mAssetName).empty()) throw FormatError(bundle.mAssetName + " has no files");
     writeFile(targetPath(row, bundle.mAssetName), bytes);
     queue.pop_front();
     if (row.from == TaskRow::Package) return;

@@ -185,6 +185,7 @@ TEST_F(HotUpdateTest, RejectsInvalidResponsesAndRetries) {
         {"Md5Config.txt", "x.ab\t\tabc\n", 200, "without name, digest and size"},
         {"Md5Config.txt", "x.ab\t\tabc\t\tnan\n", 200, "the bundle x.ab has no size"},
         {"added.ab", page, 200, "is no archive"},
+        {"added.ab", std::string("PK\x05\x06", 4) + std::string(18, '\0'), 200, "added.ab has no files"},
         {"added.ab", "cut", 0, "transfer closed"},
     };
     ResourceServer& server = serve("new");
