@@ -139,10 +139,12 @@ void HotUpdateMgr::beginTask() {
 }
 
 /// Returns the URL of the release's folder. The header is requested from the URL in the build settings, or else in the
-/// installed header; all other files from the URL in the server's header, if that has one.
+/// installed header; all other files from the URL in the server's header, if that has one. Every second attempt uses the URL in
+/// the package: an installed release with a wrong one would otherwise be the player's last.
 std::string HotUpdateMgr::serverBaseUrl() const {
     const std::string setting = BuildSettings::get().text("resourceUrl");
-    std::string url = setting.empty() ? mLocalHeader.resourceBaseUrl : setting;
+    const bool usesPackage = mFailures % 2 == 1 && !mStreamHeader.resourceBaseUrl.empty();
+    std::string url = setting.empty() ? (usesPackage ? mStreamHeader : mLocalHeader).resourceBaseUrl : setting;
     if (mTaskQueue.currentTask() != Task::CheckRemoteHeadRes && !mRemoteHeader.resourceBaseUrl.empty())
         url = mRemoteHeader.resourceBaseUrl;
     if (!url.ends_with('/')) url += '/';

@@ -213,6 +213,22 @@ TEST_F(HotUpdateTest, RejectsInvalidResponsesAndRetries) {
     }
 }
 
+/// Without an address in the build settings, the installed header names the server. A release with a wrong address there must not
+/// cut the player off from all later ones.
+TEST_F(HotUpdateTest, FindsTheServerAgainAfterAWrongAddress) {
+    ResourceServer& server = serve("old");
+    const std::string header = *readFile(path("old/resources/Header.bin")), packaged = path("old/package/AssetBundle/Header.bin");
+    writeFile(packaged, *readFile(packaged) + "ResUrl\t\t" + server.address() + "\r\n");
+    BuildSettings::get().set("resourceUrl", "");
+    ASSERT_TRUE(update());
+    server.setResponse("Header.bin", header + "ResUrl\t\thttp://127.0.0.1:1/\r\n");
+    ASSERT_TRUE(update());
+    EXPECT_THAT(downloads().at("Header.bin"), HasSubstr("127.0.0.1:1"));
+    server.clearFaults();
+    ASSERT_TRUE(update());
+    EXPECT_EQ(downloads().at("Header.bin"), "\xEF\xBB\xBF" + header);
+}
+
 /// If the package lacks bundles, the first start has to wait for the server.
 TEST_F(HotUpdateTest, WaitsForAnUnreachableServer) {
     BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
