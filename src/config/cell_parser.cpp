@@ -13,7 +13,6 @@
 
 namespace {
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool isBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
 /// The fast path for numbers in simple notation, which nearly all cells have. Parses one at `at` and returns the
 /// position behind it, or null if the full parser is needed.
