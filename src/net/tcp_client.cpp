@@ -1,13 +1,12 @@
 #include "net/tcp_client.h"
 
-#include <curl/curl.h>
-
 #include <asio.hpp>
 #include <deque>
 #include <thread>
 
 #include "foundation/log.h"
 #include "net/packet.h"
+#include "platform/system/url.h"
 
 namespace Tcp {
 namespace {
@@ -50,8 +49,10 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
 
    private:
+    using Addresses = asio::ip::tcp::resolver::results_type;
+
     // The timeout of the system can be more than two minutes.
-    static constexpr std::chrono::seconds ConnectTimeout{10};
+    static constexpr std::chrono::milliseconds ConnectTimeout{10'000};
 
     /// Runs `callable` on the network thread.
     template <class Callable>
@@ -71,29 +72,38 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         if (mState == TcpState::CLOSED) return;
         ++sPendingConnects;
         Log::d("NetWork tcp开始连接。。。");
-        mTimer.expires_after(ConnectTimeout);
-        mTimer.async_wait(completionHandler([](Connection& self, std::error_code error) {
-            if (!error && self.mState == TcpState::CONNECTING) self.fail("网络连接失败 e=", "timeout");
-        }));
-        mResolver.async_resolve(
-            server.host, server.port,
-            completionHandler([](Connection& self, std::error_code error, asio::ip::tcp::resolver::results_type found) {
-                if (error) {
-                    self.fail("TcpClient Connect Exception=", error.message());
-                    return Log::e("Tcp Error......");
-                }
-                self.connect(*found.begin());
-            }));
+        limitTime(ConnectTimeout);
+        mResolver.async_resolve(server.host, server.port,
+                                completionHandler([](Connection& self, std::error_code error, const Addresses& found) {
+                                    if (error) {
+                                        self.fail("TcpClient Connect Exception=", error.message());
+                                        return Log::e("Tcp Error......");
+                                    }
+                                    self.connect(found);
+                                }));
     }
-    void connect(const asio::ip::tcp::endpoint& address) {
-        std::error_code cannotStart;
-        mSocket.open(address.protocol(), cannotStart);
-        if (cannotStart) return fail("NetWork TcpClient Connect Error=", cannotStart.message());
-        mSocket.async_connect(address, completionHandler([](Connection& self, std::error_code error) {
-                                  Log::d("NetWork tcp连接成功 1。。。state=", !error, " state=");
-                                  if (error) return self.fail("网络连接失败 e=", error.message());
-                                  self.open();
-                              }));
+    /// Tries one address after the other: some lines cannot reach the first one, which often is an IPv6 address.
+    void connect(const Addresses& addresses) {
+        const auto beforeEach = [this, limit = ConnectTimeout / addresses.size()](std::error_code, const auto&) {
+            limitTime(limit);
+            return true;
+        };
+        asio::async_connect(mSocket, addresses, beforeEach,
+                            completionHandler([](Connection& self, std::error_code error, const auto&) {
+                                Log::d("NetWork tcp连接成功 1。。。state=", !error, " state=");
+                                const bool timedOut = error == asio::error::operation_aborted;
+                                if (error) return self.fail("网络连接失败 e=", timedOut ? "timeout" : error.message());
+                                self.open();
+                            }));
+    }
+    /// Ends the DNS look-up after `limit`, or the attempt to reach an address, so that the next one is tried.
+    void limitTime(std::chrono::milliseconds limit) {
+        mTimer.expires_after(limit);
+        mTimer.async_wait(completionHandler([](Connection& self, std::error_code error) {
+            if (error || self.mState != TcpState::CONNECTING) return;
+            if (self.mSocket.is_open()) return self.mSocket.cancel();
+            self.fail("网络连接失败 e=", "timeout");
+        }));
     }
     void open() {
         mTimer.cancel();
@@ -182,14 +192,6 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     std::deque<std::string> mSendQueue;
     TcpState mState = TcpState::CONNECTING;
 };
-
-std::string urlPart(CURLU* url, CURLUPart part) {
-    char* text = nullptr;
-    if (curl_url_get(url, part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return {};
-    const std::unique_ptr<char, void (*)(void*)> owner(text, curl_free);
-    return text;
-}
-
 }  // namespace
 
 std::string stripBrackets(const std::string& host) {
@@ -197,11 +199,8 @@ std::string stripBrackets(const std::string& host) {
 }
 
 Endpoint Endpoint::parse(const std::string& address) {
-    const std::unique_ptr<CURLU, void (*)(CURLU*)> url(curl_url(), curl_url_cleanup);
-    Endpoint found;
-    if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_NON_SUPPORT_SCHEME) == CURLUE_OK)
-        found = {urlPart(url.get(), CURLUPART_HOST), urlPart(url.get(), CURLUPART_PORT)};
-    found.host = stripBrackets(found.host);
+    const Url url(address);
+    const Endpoint found{stripBrackets(url.host), url.port};
     if (found.host.empty() || found.port.empty()) throw FormatError("expected tcp://host:port, not " + address);
     return found;
 }

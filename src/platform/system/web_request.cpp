@@ -5,6 +5,7 @@
 
 #include "platform/files/storage.h"
 #include "platform/log.h"
+#include "platform/system/url.h"
 
 namespace {
 constexpr size_t SizeLimit = size_t{256} << 20, HeaderLimit = 256 << 10;  // of a response, in bytes
@@ -23,19 +24,11 @@ bool isLocalHost(std::string_view host) { return host == "localhost" || host == 
 }  // namespace
 
 std::string urlError(const std::string& url) {
-    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parsed(curl_url(), &curl_url_cleanup);
-    const auto part = [&](CURLUPart which) {
-        char* text = nullptr;
-        if (curl_url_get(parsed.get(), which, &text, 0) != CURLUE_OK) return std::string();
-        const std::string copy = text;
-        curl_free(text);
-        return copy;
-    };
-    if (curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), 0) != CURLUE_OK) return "invalid URL";
-    const std::string scheme = part(CURLUPART_SCHEME);
-    if (curl_strequal(scheme.c_str(), "https")) return {};
-    if (!curl_strequal(scheme.c_str(), "http")) return "only http and https URLs are supported";
-    if (isLocalHost(part(CURLUPART_HOST))) return {};
+    const Url parts(url);
+    if (parts.scheme.empty()) return "invalid URL";
+    if (parts.scheme == "https") return {};
+    if (parts.scheme != "http") return "only http and https URLs are supported";
+    if (isLocalHost(parts.host)) return {};
     if (!sPlainHttp) return "plain http is allowed for this machine only";
     static bool warned = false;
     if (!std::exchange(warned, true)) logWarning("files are loaded over plain http, so others in the network can change them");
@@ -132,7 +125,7 @@ void WebRequest::start(const std::string& url, const std::string* json, int time
     curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, mTransfer->reason);
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // a request that ends does not wait for its DNS look-up
-    if (isLocalHost(UrlParts(url).host)) curl_easy_setopt(handle, CURLOPT_NOPROXY, "*");  // otherwise as in the environment
+    if (isLocalHost(Url(url).host)) curl_easy_setopt(handle, CURLOPT_NOPROXY, "*");  // otherwise as in the environment
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
     curl_easy_setopt(handle, CURLOPT_LOW_SPEED_LIMIT, 200L);  // gives up below this many bytes per second …
     curl_easy_setopt(handle, CURLOPT_LOW_SPEED_TIME, 30L);    // … for this many seconds
