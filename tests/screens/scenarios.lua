@@ -212,13 +212,14 @@ local function tryToEnter(account, answer)
     waitFor(answer, function() return find("label") and find("label").text == Text.get(answer) end)
 end
 
---- Opens two pages with errors: one cannot be created, and the button of the other one fails.
+--- Opens two pages with errors: one cannot be created; the other one has a wrong row and a button that fails.
 function Scenarios.scriptErrors()
     local Page = require "lib.page"
     Page:new{title = "bag", events = {"RefreshPakage"}}:show()
     waitFor("the lobby", function() return find "entryBar" end)
     local action = {text = "Sniff", onClick = function() NotThere() end}
-    Page:new{title = "bag", rows = function() return {{name = "Cheese", action = action}} end}:show()
+    local rows = {{name = "Cheese", action = action}, {name = "Ham", description = "It is pink."}}
+    Page:new{title = "bag", rows = function() return rows end}:show()
     waitFor("the button", function() return findButton("Sniff"):Click() end)
     waitFor("the way back", function() return find "entryBar" end)
     waitFor("the reason", function() return find "label" and find("label").text == Text.get "broken_page" end)

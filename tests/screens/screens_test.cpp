@@ -250,6 +250,7 @@ TEST_F(ScenarioTest, ScriptErrorOnAPageReturnsToTheLobby) {
     runScenario("scriptErrors");
     EXPECT_THAT(std::exchange(problems, {}),
                 testing::UnorderedElementsAre(testing::HasSubstr("bag: there is no event RefreshPakage"),
+                                              testing::HasSubstr("the row \"Ham\" has an unknown field, description"),
                                               testing::HasSubstr("NotThere")));
 }
 

@@ -113,9 +113,16 @@ local function costFields(part)
             short = ownedCount < part.count and "yes" or "no"}
 end
 
+-- The fields of a row. lib.page uses `key` and `isGone`; `data` is for the page that has created the row.
+local rowFields = {item = true, name = true, text = true, needs = true, action = true, click = true,
+                   key = true, isGone = true, data = true}
+
 --- Fills a row: {item, name, text, needs, action, click}. `needs` are up to two items that the action costs besides its price;
 --- `click` runs when the player clicks the item.
 function Widgets.fillRow(cell, row)
+    for field in pairs(row) do
+        if not rowFields[field] then error(("the row %q has an unknown field, %s"):format(row.name, field)) end
+    end
     local item = Widgets.itemFields(row.item)
     cell:Fill{cell = item, quality = item.quality, title = row.name, effect = row.text or "",
               need1 = costFields(row.needs and row.needs[1]), need2 = costFields(row.needs and row.needs[2])}

@@ -29,7 +29,7 @@ function Dungeons:rows()
         if not map then return end
         local states = {[Locked] = "closed", [Cleared] = "cleared"}
         return {
-            key = dungeon.mId, dungeon = dungeon, name = Text.byId(map.name),
+            key = dungeon.mId, data = dungeon, name = Text.byId(map.name),
             text = Text.get(states[dungeon.mStatus] or "not_cleared") .. " · ⚡ " .. map.cost,
             item = {icon = Items.iconById(map.iconSprite), quality = dungeon.mStatus, dot = dungeon:CheckHaveReward(),
                     tag = dungeon.mStatus == Cleared and "✓"},
@@ -71,7 +71,7 @@ local function newMonsterNames(map)
 end
 
 function Dungeons:detail(row)
-    local dungeon = row.dungeon
+    local dungeon = row.data
     local rows = {}
     for monster in dungeon.mCfg.bossmonsters:gmatch("%d+") do
         if #rows < Rewards then rows[#rows + 1] = bossRow(dungeon, #rows + 1, tonumber(monster)) end

@@ -108,13 +108,13 @@ end
 
 function Farm:rows()
     return List.map(Springs, function(spring, type)
-        return {key = spring.name, spring = type, item = {icon = spring.icon, quality = 2},
+        return {key = spring.name, data = type, item = {icon = spring.icon, quality = 2},
                 name = Text.get(spring.name), text = Text.get("level", levelOf(type))}
     end)
 end
 
 local function springDetail(row)
-    local type, level = row.spring, levelOf(row.spring)
+    local type, level = row.data, levelOf(row.data)
     local now, next = springRow(type, level), springRow(type, level + 1)
     local name = Springs[type].name
     local values = List.map(now.vars, function(value, index)
@@ -129,7 +129,7 @@ local function springDetail(row)
     }
 end
 
-function Farm:detail(entry) return entry.spring and springDetail(entry) or self:plotDetail(entry) end
+function Farm:detail(entry) return entry.data and springDetail(entry) or self:plotDetail(entry) end
 
 function Farm:footer(tab)
     if tab ~= Field then return end

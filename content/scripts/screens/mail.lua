@@ -12,7 +12,7 @@ function Mail:rows()
         local best = letter:GetTopQuality()
         local isRead = letter.mMail.isGet ~= 0
         return {
-            key = letter.mId, letter = letter, name = letter.mTitle,
+            key = letter.mId, data = letter, name = letter.mTitle,
             item = best and Price.fromRecords({best})[1] or {icon = "glyph://✉"}, text = letter.mSender,
             action = {text = Text.get(best and "take" or "put_away"), request = {"MailGet", {letter.mId}},
                       finishedText = isRead and Text.get("done")},
@@ -21,7 +21,7 @@ function Mail:rows()
 end
 
 function Mail:detail(row)
-    local letter = row.letter
+    local letter = row.data
     return {item = {icon = "glyph://✉", quality = 0}, name = letter.mTitle, text = letter.mContent,
             kind = letter.mSender .. " · " .. os.date("%Y-%m-%d", letter.mMail.time),
             rows = Widgets.rewardRows(Price.fromRecords(letter.mMail.items))}

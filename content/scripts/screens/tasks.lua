@@ -1,5 +1,5 @@
--- Daily tasks, one-time tasks, missions for heroes, and tasks of characters. Each row has a function `detail`, which
--- returns its detail for Page:showDetail.
+-- Daily tasks, one-time tasks, missions for heroes, and tasks of characters. `data` of each row is a function that returns
+-- its detail for Page:showDetail.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Navigation = require "lib.navigation"
@@ -41,12 +41,12 @@ function Tasks:rows(tab)
     return List.map(NpcDataMgr.GetInstance:GetNpcDatas(), Tasks.characterRow)
 end
 
-function Tasks:detail(row) return row.detail() end
+function Tasks:detail(row) return row.data() end
 
 function Tasks.taskRow(data)
     if not data.mCfg then return end
     local row = Task.row(data, Text.byId(data.mCfg.title), Text.byId(data.mCfg.desc), {"TaskGetReward", data.mId})
-    row.detail = function()
+    row.data = function()
         return {item = row.item, name = row.name, text = row.text, rows = Widgets.rewardRows(Price.fromRecords(data.mRewardLst)),
                 kind = Text.number(data.mProgress) .. " / " .. Text.number(data.mConditionCount)}
     end
@@ -105,7 +105,7 @@ function Tasks:missionRow(data)
         or data:IsIng() and {text = Text.get("away"), reason = Text.time(ServerTime.secondsUntil(data.mTime))} or nil
     return {
         key = data.mUid, item = item, name = Text.byId(row.title), text = needs, action = action,
-        detail = function()
+        data = function()
             local detail = {item = item, name = Text.byId(row.title), kind = needs, text = Text.byId(row.desc)}
             if action then return detail end
             detail.rows = self:heroRows(data.mUid, row.heroNumber)
@@ -136,7 +136,7 @@ function Tasks.characterRow(npc)
         text = task and Text.byId(task.title) or Text.get("no_wish"),
         action = task and {text = Text.get("give"), reason = Price.shortageText(wanted),
                            request = {"NpcFinishTask", npc.mId, npc.mTaskID}},
-        detail = function()
+        data = function()
             local actions = List.map(row.listFunction, function(page) return Navigation.openAction(page) end)
             if row.npcTalk > 0 then
                 table.insert(actions, 1, {text = Text.get("listen"), onClick = function() Dialogue.show(row.npcTalk) end})
