@@ -648,6 +648,9 @@ function Scenarios.followRecommendations()
         click "guide"
         local page = before[1]
         waitFor(page, function() return find("header") end)
+        local list = find("lists"):GetChild("list")
+        local isVisible = list.selectedIndex < 0 or list:GetCell(list.selectedIndex) ~= nil
+        if not isVisible then error(page .. ": the chosen entry is not among the visible ones") end
         local function hasNextGoal() return Guide.nextGoal().id ~= before.id or page == "dungeons" end
         if before.id then waitFor("the next recommendation", hasNextGoal) end
         local piece = page == "gear" and GoodDataMgr.GetInstance:GetGood(before[3])

@@ -25,7 +25,9 @@ local CardMiddle = 216  -- UI units from the left edge
 function Page:show(...)
     self.component = self.stage and "pages/StagePage"
         or (self.detail or self.summary) and "pages/GridPage" or "pages/ListPage"
-    return Screen.show(self, ...)
+    local isOpen = Screen.show(self, ...)
+    if isOpen then self.lists:GetChild("list"):ScrollToItem(self.selectedIndex - 1) end
+    return isOpen
 end
 
 --- Opens a tab, the first one by default, and selects the entry with this key, or the first one.

@@ -45,6 +45,7 @@ function Relics:rows() return List.map(RelicStepConfig.GetInstance.mCfgDict) end
 function Relics:showEntries(shelves)
     local awake = RelicMgr.GetInstance.CurUnlockCount
     self.selectedKey = self.selectedKey or relicsOf(shelves[1])[1].mId
+    self.selectedIndex = RelicMgr.GetInstance:GetRelic(self.selectedKey).mCfg.stepNumber  -- its shelf
     Widgets.fillList(self.lists:GetChild("list"), shelves, function(cell, step)
         local missing = step.number - awake
         cell:Fill{title = Text.get("shelf", step.id),
