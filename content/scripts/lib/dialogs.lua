@@ -115,11 +115,8 @@ end
 --- Opens a form for a name that other players see: {text, name, onYes, onNo}. `name` is a suggestion. Forbidden words are
 --- refused.
 function Dialogs.nameForm(question)
-    local MaxLength = 16
-    local name = question.name or ""
-    local suggestion = name:sub(1, (utf8.offset(name, MaxLength + 1) or 0) - 1)
     question.icon, question.title = "glyph://🍃", Text.get("nickname")
-    question.fields = {{prompt = Text.get("your_name"), text = suggestion, maxLength = MaxLength}}
+    question.fields = {{prompt = Text.get("your_name"), text = question.name, maxLength = 16}}
     local onYes = question.onYes
     question.onYes = function(form, name)
         if Dfa.DfaHelper.GetInstance:CheckBadWord(name) then return form.refuse(Text.get("name_forbidden")) end
