@@ -50,10 +50,6 @@ function Battle:onOpen()
     self:every(0, MovementInput.update)
     self:every(CooldownInterval, function() self:updateCooldowns() end)
     self:every(EventInterval, function() self:updateEvents() end)
-    self:every(EventInterval, function() if game().mGameOver then Result.startTimeout() end end)
-    self:every(EventInterval, function()  -- the player looks at another window and could not defend the hero
-        if not UI.Root.isWindowActive and not game().mPauseGame then PauseMenu.open() end
-    end)
 end
 
 function Battle:onClose()
@@ -173,7 +169,9 @@ end
 -- ------------------------------------------------------------------ events
 
 function Battle:updateEvents()
-    if not units().Major or game().mPauseGame or game().mGameOver then return end
+    if game().mGameOver then return Result.startTimeout() end
+    if not units().Major or game().mPauseGame then return end
+    if not UI.Root.isWindowActive then return PauseMenu.open() end  -- the player looks at another window
     local objective = Objectives.update()
     self.ui:Fill{event = objective and {visible = true, objective = objective} or false}
     explainNewBuffs(units().Major)
