@@ -36,6 +36,6 @@ void MenuScene::S2CDungeonStart(const std::string& body) {
 
 std::string MenuScene::C2SCreateName(const Args& body) {
     const auto request = sendRequest(messageID::CcreateName, {"nickName"}, body);
-    Log::d("CreateName  name=***");  // many players choose their login code as the name
+    Log::d("CreateName  name=", textArgument(body, 0));
     return ProtobufExtention::Deserialize(*request);
 }
