@@ -1,6 +1,4 @@
-#include <fmt/chrono.h>
 #include <fmt/format.h>
-#include <sys/utsname.h>
 
 #include <CLI/CLI.hpp>
 
@@ -8,9 +6,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
-#include <ctime>
 #include <filesystem>
-#include <fstream>
 #include <random>
 #include <thread>
 
@@ -26,7 +22,6 @@
 #include "platform/frame_pacer.h"
 #include "platform/log.h"
 #include "platform/loop.h"
-#include "platform/system/crash_log.h"
 #include "platform/system/device.h"
 #include "platform/system/process.h"
 #include "platform/system/web_request.h"
@@ -104,21 +99,6 @@ void prepareDevice(const Options& options) {
     device().id = deviceId();
     device().packageId = BuildSettings::get().text("packageId");
     gameRandom().seed(options.seed);
-}
-
-/// Logs the machine, for those who read a player's log. Graphics, release and language follow when they are known.
-void logSystem() {
-    constexpr std::string_view Name = "PRETTY_NAME=";
-    std::string system = "an unknown distribution";
-    std::ifstream properties("/etc/os-release");
-    for (std::string line; std::getline(properties, line);)
-        if (line.starts_with(Name)) system = line.substr(Name.size());
-    std::erase(system, '"');
-    utsname kernel{};
-    uname(&kernel);
-    const std::time_t now = std::time(nullptr);
-    logInfo(fmt::format("started on {}, {} {} {}, {} cores, time zone UTC{:%z}", system, kernel.sysname, kernel.release,
-                        kernel.machine, std::thread::hardware_concurrency(), fmt::localtime(now)));
 }
 
 volatile std::sig_atomic_t sQuitRequested = 0;
@@ -222,9 +202,7 @@ int main(int count, char** arguments) {
         options.data = options.data.empty() ? gameDataFolder() : std::filesystem::absolute(options.data).string();
         const FolderLock data(options.data);
         openLogFile(options.data + "/log.txt");
-        logCrashes(options.data + "/log.txt");
         prepareDevice(options);
-        logSystem();
         runGame(options);
         return 0;
     } catch (const std::exception& error) {

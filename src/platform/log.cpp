@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstdlib>
 #include <filesystem>
 #include <mutex>
 #include <unordered_map>
@@ -81,17 +80,9 @@ static std::string escapeControls(std::string_view line) {
     return escaped;
 }
 
-/// Replaces the path of the user's home folder by "~": it contains their name, and players send their logs to others.
-static std::string hideHome(std::string line) {
-    static const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
-    if (home.size() < 2) return line;  // "/"
-    for (size_t at = 0; (at = line.find(home + "/", at)) != line.npos; ++at) line.replace(at, home.size(), "~");
-    return line;
-}
-
 void writeLog(LogLevel level, std::string_view text) {
     constexpr size_t MaxFileSize = size_t{64} << 20;  // bytes
-    const std::string line = hideHome(escapeControls(text));
+    const std::string line = escapeControls(text);
     std::lock_guard hold(state().lock);
     if (!state().filePath.empty() && (state().fileSize += line.size()) > MaxFileSize) openLogFile(state().filePath);
     const auto severity = level == LogLevel::Error ? spdlog::level::err
