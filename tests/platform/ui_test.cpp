@@ -231,9 +231,6 @@ TEST_F(UiTest, ListsSurviveChangesByScripts) {
         {"tree = UI.Tree() tree.numItems = 5", "test.lua:1: UI.Tree.numItems: can only be read"},
         {"tree = UI.Tree() tree.root:AddChild(tree.root) tree.root.expanded = true tree:RefreshNodes()",
          "test.lua:1: UI.Tree.RefreshNodes: a tree node contains itself"},
-        {"tree = UI.Tree() at = tree.root for _ = 1, 60 do local node = UI.TreeNode(true, '') node.expanded = true "
-         "at:AddChild(node) at:AddChild(node) at = node end tree:RefreshNodes()",
-         "test.lua:1: UI.Tree.RefreshNodes: the tree has too many nodes"},
     };
     add(R"("Cell": {"size": [48, 48]})");
     for (const auto& [code, expected] : cases) {

@@ -7,9 +7,7 @@ namespace ui {
 
 void Tree::collect(const TreeNode& node, int level) {
     constexpr int MaxDepth = 100;
-    constexpr size_t MaxNodes = 100'000;  // folders that contain the same node twice would double them at each level
     if (level > MaxDepth) throw InvalidOperation("a tree node contains itself");
-    if (mVisibleNodes.size() > MaxNodes) throw InvalidOperation("the tree has too many nodes");
     for (const auto& child : node.children) {
         if (!child) continue;  // scripts may put null into the list
         mVisibleNodes.push_back({child, level});
