@@ -10,21 +10,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "foundation/res_config.h"
 #include "platform/class_binding.h"
-
-/// Takes the space for more bytes. Throws when the files of all scripts would need more than their part of the player's disk.
-static void takeSpace(size_t bytes) {
-    constexpr int64_t Quota = 64 << 20, PerEntry = 4096;
-    static int64_t left = 0;  // as far as known: measured again when it is used up
-    left -= static_cast<int64_t>(bytes);
-    if (left >= 0) return;
-    left = Quota - static_cast<int64_t>(bytes);
-    std::error_code ignored;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(ResConfig::scriptFilesDir(), ignored))
-        left -= PerEntry + (entry.is_regular_file(ignored) ? static_cast<int64_t>(entry.file_size(ignored)) : 0);
-    if (left < 0) throw IoError("the files of scripts may not need more than 64 MB");
-}
 
 void FileStream::fail(const char* what) const {
     throw IoError(mPath + " cannot be " + what + ": " + std::strerror(errno));
@@ -40,7 +26,6 @@ FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access
     if (access == FileAccess::Read && (mode == FileMode::Create || mode == FileMode::Append))
         throw ArgumentError("this file mode needs write access");
     std::error_code ignored;
-    if (mode != FileMode::Open) takeSpace(4096);  // for a new file or folder
     if (mode != FileMode::Open) std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
     const int file = ::open(path.c_str(), ModeFlags[int(mode)] | AccessFlags[int(access)] | O_CLOEXEC | O_NONBLOCK, 0644);
     if (file < 0) fail("opened");
@@ -82,7 +67,6 @@ std::optional<std::string> FileStream::ReadLine() {
 }
 
 void FileStream::Write(const std::string& bytes) {
-    takeSpace(bytes.size());
     if (std::fwrite(bytes.data(), 1, bytes.size(), requireOpen()) != bytes.size()) fail("written");
 }
 

@@ -5,9 +5,9 @@
 
 #include "foundation/file_stream.h"
 
-/// Opens files for scripts. Scripts are downloaded code, so they can only read the two resource folders (see `ResConfig`) and a
-/// folder of their own, and only write to the latter: a release that could change itself could also prevent its own update.
-/// Relative names are those that `FilePathMgr` finds, then files in the scripts' own folder.
+/// Opens files for scripts. They read the two resource folders (see `ResConfig`) and a folder of their own, and write only to the
+/// latter, because updates replace the installed release. Relative names are those that `FilePathMgr` finds, then files in the
+/// scripts' own folder.
 struct FileUtil : Object {
     /// Returns null and logs the reason if the file cannot be opened.
     static std::shared_ptr<FileStream> OpenFileStream(const std::string& file, FileMode mode, FileAccess access,

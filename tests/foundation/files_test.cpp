@@ -104,7 +104,7 @@ TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
          "FileUtil.OpenTextReader(data .. 'AssetBundle/../secrets.json'), FileUtil.OpenTextReader('link'),"
          "FileUtil.OpenTextReader('../secrets.json'), FileUtil.OpenTextWriter((...) .. 'packed/AssetBundle/Configs/map.txt')",
          ";;;;;"},
-        // A release that could change itself could also prevent its own update.
+        // Only updates change the installed release.
         {"return FileUtil.OpenTextWriter('secret.proto'),"
          "FileUtil.OpenTextWriter((...) .. 'data/AssetBundle/Lua/new.txt')", ";;"},
     };
@@ -118,21 +118,6 @@ TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
     EXPECT_THAT(problems, testing::IsSupersetOf(std::vector<std::string>{
                               "读取配置失败......fileName=none.proto", "FileUtil.OpenFileStream, opening \"\"(\"none\") failed!",
                               "Open withOpenReadRead" + path("data/secrets.json") + " failed!"}));
-}
-
-TEST_F(FilesTest, ScriptsCannotFillTheDisk) {
-    const std::string block(1 << 20, 'x');
-    int written = 0;
-    const auto fill = [&](const std::string& name) {
-        FileStream file(ResConfig::scriptFilesDir() + name, FileMode::Create, FileAccess::Write, FileShare::None);
-        for (; written < 100; ++written) file.Write(block);
-    };
-    EXPECT_THROW(fill("a"), IoError);
-    EXPECT_THROW(fill("b"), IoError);
-    EXPECT_THAT(written, testing::AllOf(testing::Gt(50), testing::Lt(65)));
-    removeFiles(ResConfig::scriptFilesDir());
-    written = 99;
-    EXPECT_NO_THROW(fill("c"));
 }
 
 TEST_F(FilesTest, FilesAreReplacedAsAWhole) {
