@@ -211,26 +211,6 @@ TEST_F(ScriptTest, NestedCallsAreLimited) {
         pet:DoTrick(1))"), testing::HasSubstr("nested too deeply"));
 }
 
-/// The window of a game that hangs could not even be closed.
-TEST_F(ScriptTest, EndlessScriptsAreEnded) {
-    ScriptEngine::maxSeconds = 0.2;
-    for (const std::string code : {
-             "while true do end",
-             "while true do pcall(function() while true do end end) end",
-             "coroutine.wrap(function() while true do end end)()",
-             "while true do coroutine.resume(coroutine.create(function() while true do end end)) end",
-             "local pet = Zoo.Pet() pet.trick = function() while true do end end while true do pcall(pet.DoTrick, pet, 1) end",
-             "table.sort({1, 2, 3}, function() while true do end end)",
-             "local endless = setmetatable({}, {__close = function() while true do end end}) "
-             "local c = coroutine.create(function() local x <close> = endless coroutine.yield() end) "
-             "coroutine.resume(c) coroutine.close(c) while true do end",
-         })
-        EXPECT_THAT(run(code), testing::HasSubstr("the script did not return")) << code;
-    ScriptEngine::maxSeconds = 10;
-    EXPECT_EQ(run("local n = 0 for i = 1, 1000 do n = n + i end return n"), "500500;");
-    EXPECT_EQ(run("return pcall(string.rep, 'x', 1 << 30)"), "False;not enough memory;");
-}
-
 /// A finaliser would run inside of C++ functions. This one would free the map whose entries `pairs` is reading.
 TEST_F(ScriptTest, ScriptsCannotHaveFinalisers) {
     EXPECT_EQ(run(R"(

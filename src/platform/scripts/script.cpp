@@ -6,7 +6,6 @@
 #include <cstdio>
 
 #include "platform/scripts/lua_internal.h"
-#include "platform/scripts/script_limits.h"
 
 /// Keeps a value of the script engine from being collected.
 struct ScriptValue::RegistryRef {
@@ -87,7 +86,6 @@ void runProtected(lua_State* L, int count, int results) {
     outermost = std::max(outermost, here);
     if (outermost - here > MaxStackUse) throw ScriptError("nested too deeply");
     forgetMoves();
-    const RunningScript running(L);
     if (lua_pcall(L, count, results, 0) != LUA_OK) throw ScriptError(popError(L));
 }
 
@@ -149,27 +147,6 @@ int setMetatable(lua_State* L) {
     return 1;
 }
 
-/// Replaces `coroutine.resume` and `close`, and the functions that `wrap` returns. Upvalues: the original, and the coroutine if
-/// it is no argument.
-int runCoroutine(lua_State* L) {
-    lua_State* const thread = lua_tothread(L, lua_isthread(L, lua_upvalueindex(2)) ? lua_upvalueindex(2) : 1);
-    const RunningScript running(thread ? thread : L);
-    lua_pushvalue(L, lua_upvalueindex(1));
-    lua_insert(L, 1);
-    lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
-    return lua_gettop(L);
-}
-/// Replaces `coroutine.wrap`. Calls the original, its upvalue.
-int wrapCoroutine(lua_State* L) {
-    lua_settop(L, 1);
-    lua_pushvalue(L, lua_upvalueindex(1));
-    lua_insert(L, 1);
-    lua_call(L, 1, 1);
-    lua_getupvalue(L, 1, 1);  // the coroutine
-    lua_pushcclosure(L, runCoroutine, 2);
-    return 1;
-}
-
 /// The searcher that `require` uses. Upvalue: the engine's Loader.
 int findModule(lua_State* L) {
     const auto& loader = *static_cast<const ScriptEngine::Loader*>(lua_touserdata(L, lua_upvalueindex(1)));
@@ -208,7 +185,7 @@ void openLibraries(lua_State* L) {
         luaL_requiref(L, name, open, 1);
         lua_pop(L, 1);
     }
-    // Scripts are downloaded, so they get no access to files, processes and native code.
+    // No direct access to files, processes and native code: classes with a binding offer what scripts need of them.
     luaL_dostring(L,
                   "os = {time = os.time, date = os.date, clock = os.clock, difftime = os.difftime}\n"
                   "debug = {traceback = debug.traceback}\n"
@@ -222,14 +199,6 @@ void openLibraries(lua_State* L) {
         lua_pushcclosure(L, replacement, 1);
         lua_setglobal(L, name);
     }
-    lua_getglobal(L, LUA_COLIBNAME);
-    for (const auto& [name, replacement] : std::initializer_list<luaL_Reg>{
-             {"resume", runCoroutine}, {"close", runCoroutine}, {"wrap", wrapCoroutine}}) {
-        lua_getfield(L, -1, name);
-        lua_pushcclosure(L, replacement, 1);
-        lua_setfield(L, -2, name);
-    }
-    lua_pop(L, 1);
     lua_register(L, "IsNull", isNull);
 }
 }  // namespace
@@ -258,7 +227,6 @@ void initScriptState(lua_State* L) {
 
 ScriptEngine::ScriptEngine(Loader loader) : mState(luaL_newstate()), mLoader(std::move(loader)) {
     if (!mState) throw std::bad_alloc();
-    lua_setallocf(mState, allocateForScripts, nullptr);
     initScriptState(mState);
     openLibraries(mState);
     openMessages(mState);
@@ -397,11 +365,7 @@ static int resumeCoroutine(lua_State* L) {
     lua_State* thread = lua_tothread(L, lua_upvalueindex(1));
     if (lua_status(thread) != LUA_YIELD && lua_gettop(thread) == 0) return 0;
     int count = 0;
-    int status;
-    {
-        const RunningScript running(thread);
-        status = lua_resume(thread, L, 0, &count);
-    }
+    const int status = lua_resume(thread, L, 0, &count);
     if (status == LUA_OK) return lua_settop(thread, 0), 0;
     if (status != LUA_YIELD) {
         lua_xmove(thread, L, 1);

@@ -26,8 +26,6 @@ class ScriptEngine {
 
     /// Runs a script and returns its results. The script finds `arguments` in `...`.
     Args run(const std::string& source, const std::string& file, const Args& arguments = {});
-    /// Processor time after which a script that has not returned is ended with an error, in seconds.
-    static inline double maxSeconds = 10;
     /// Called with each script error that C++ code has caught. The code that called the failed script is still running.
     static inline std::function<void(const std::string& error)> onError;
     /// Returns the global value at a path such as "main.new", or null.
