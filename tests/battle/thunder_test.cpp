@@ -99,16 +99,3 @@ TEST_F(BattleTest, ThunderBulletsWithEmptyRowsExpire) {
             BulletMgr::GetInstance().Release();
         }
 }
-
-/// Otherwise they would follow a hero who keeps running, and become more and more.
-TEST_F(BattleTest, SparksCatchAFastHero) {
-    LogicHero& hero = battle.hero();
-    hero.mData->mSpeed = 9;
-    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::ShenXiaoLeiFa_MoveMajor}, {"speed", 7}, {"h", 1}});
-    fire(shot(), 1, {.pos = {-5, 0, 0}});
-    for (int i = 0; i < 150; ++i) {
-        hero.SetPos(hero.Pos() + Vec3{0.9f, 0, 0});
-        frames(1, 0.1f);
-    }
-    EXPECT_EQ(bullets(), 0);
-}

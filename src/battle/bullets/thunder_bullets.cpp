@@ -6,7 +6,6 @@
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
-#include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
 #include "platform/scene/effect.h"
 
@@ -194,12 +193,9 @@ struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
     }
     void run(float dt) {
         const Vec3 hero = MapMgr::GetInstance().mCenterPos;
-        const LogicHero* const unit = UnitMgr::GetInstance().mMajor.get();
-        // Faster than the hero: otherwise the sparks behind a running hero would become more and more.
-        const float speed = std::max(mCfg->speed, unit ? 1.1f * unit->mData->Speed() : 0);
-        mApply = length(hero - pos) <= std::max(mCfg->h, speed * dt);
+        mApply = length(hero - pos) <= std::max(mCfg->h, mCfg->speed * dt);
         mDirect = directionTo(pos, hero);
-        fly(dt, speed);
+        fly(dt, mCfg->speed);
         if (mEffect) mEffect->transform().setLocalPosition(pos);
     }
 };
