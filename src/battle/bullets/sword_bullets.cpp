@@ -30,20 +30,21 @@ void BulletFeiJian::dive(float dt) {
         // Flies on until it is above the target, at most 2 m high.
         if (mPierceCount < 1 || pos.y > 2 || offset.x * offset.x + offset.z * offset.z >= 0.1f) {
             mDirect = normalise(offset);
-            step = std::min(step, length(offset));  // a long frame would carry it past the target again and again
+            step = std::min(step, length(offset));  // a fast sword would fly past the target again and again
         } else {
             --mPierceCount;
             ApplyBullet(*mTarget);
             if (mPierceCount > 0) findTarget(mTargetPos);
-            if (mPierceCount > 0 && mTarget) return rise();
-            mApply = true;
+            if (mPierceCount > 0 && mTarget)
+                rise();
+            else
+                mApply = true;
         }
     } else if (pos.y < -1) {
         mApply = true;
     }
-    pos = pos + mDirect * step;
-    updateModelPos();
     turnTo(mDirect);
+    fly(1, step);  // `step` metres
 }
 
 /// Picks the next target. A target that survived the last hit is kept.
