@@ -260,9 +260,9 @@ TEST_F(MapTest, TaskPickupsOutliveTheirMarker) {
 
 TEST_F(MapTest, CircleEventsNeedTheHeroInside) {
     LogicHero& hero = battle.hero();
-    MapEvent& talismans = event({{"id", 1}, {"type", EMapEventType::FuTie}, {"time", 20}, {"targets", "[4]"},
+    MapEvent& talismans = event({{"id", 1}, {"type", EMapEventType::FuTie}, {"time", 20.5}, {"targets", "[4]"},
                                  {"propertyvalues", "[2]"}, {"effect", 8}, {"rewards", R"([{"id":6}])"},
-                                 {"progressdesc", "{2} of {{0}}: {1}"}});
+                                 {"progressdesc", "{0} s, {2} of {{0}}: {1}"}});
     const Vec3 middle = talismans.mEventPos;
     hero.SetPos(middle + Vec3{3, 0, 0});
     units.mSpawner.mKillCount = 3;
@@ -270,7 +270,7 @@ TEST_F(MapTest, CircleEventsNeedTheHeroInside) {
     hero.SetPos(middle);
     units.mSpawner.mKillCount += 2;
     frames(1, 0.1f);
-    EXPECT_EQ(talismans.GetTaskProgress(), "4 of {0}: 2");
+    EXPECT_EQ(talismans.GetTaskProgress(), "21 s, 4 of {0}: 2");
     const SceneObject& circle = *SceneObject::find("circle");
     EXPECT_TRUE(circle.transform().find("a")->object().active());
     EXPECT_FALSE(circle.transform().find("b")->object().active());

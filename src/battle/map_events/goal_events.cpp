@@ -119,6 +119,7 @@ class CircleEvent : public GoalEvent {
 class MapFuTieEvent : public CircleEvent {
     int32_t mPerCount = 0, mPreIndex = 0;  // kills for each talisman; number of talismans that are lit
 
+    std::string GetTaskProgress() const override { return formatProgress({ceilSeconds(mTime), mCurKillCount, mTarget}); }
     void onBegin() override {
         CircleEvent::onBegin();
         mTarget = std::trunc(mTarget);
