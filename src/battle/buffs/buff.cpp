@@ -6,6 +6,7 @@
 #include "battle/units/logic_unit.h"
 #include "config/tables/buffs.h"
 
+int32_t BuffBase::rowId() const { return mCfg ? mCfg->id : 0; }
 void BuffBase::initData(LogicUnit& unit, const std::shared_ptr<BuffCfgItem>& cfg) {
     mUnit = &unit;
     mCfg = cfg;

@@ -8,6 +8,7 @@
 #include "config/tables/bullets.h"
 #include "foundation/notify_mgr.h"
 
+int32_t IBulletBase::rowId() const { return mCfg ? mCfg->id : 0; }
 void IBulletBase::initData(const AttackStats& stats, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
     mCfg = cfg;
     mCampType = stats.camp;

@@ -17,8 +17,9 @@ enum class UpdateResult : bool { Finished, Continue };
 constexpr UpdateResult continueIf(bool still) { return still ? UpdateResult::Continue : UpdateResult::Finished; }
 constexpr UpdateResult finishIf(bool done) { return continueIf(!done); }
 
-/// Logs an exception from one object's update. The rest of the frame continues.
-void logUpdateError(const Object& object, const std::exception& error);
+/// Logs an exception from one object's update. The rest of the frame continues. `row` is the id of the object's table row:
+/// most errors are caused by its values.
+void logUpdateError(const Object& object, int32_t row, const std::exception& error);
 
 class BattleObject;
 
@@ -44,6 +45,7 @@ class BattleObject : public Object {
     /// Ends the object; further calls do nothing. Removes it from its update list, calls `onEnd` and returns its pooled objects.
     /// The memory is freed at the end of the frame, so an object may release itself during its own update.
     void Release();
+    virtual int32_t rowId() const { return 0; }  ///< id of its table row; 0: none
 
     static void* operator new(size_t size);
     static void operator delete(void* memory, size_t size);
@@ -168,7 +170,7 @@ class UpdateList final : BattleObject::OwnerList {
             try {
                 result = object.onUpdate(args...);
             } catch (const std::exception& error) {
-                logUpdateError(object, error);
+                logUpdateError(object, object.rowId(), error);
             }
             if (result == UpdateResult::Continue) continue;
             object.Release();

@@ -14,6 +14,7 @@ class MapProp : public MapData {
     OwningPooledRef<PropItem> mRender{*this};
 
     void initData(int32_t id, int32_t uid, Vec3 pos, bool anim) override;
+    int32_t rowId() const override { return mCfg ? mCfg->id : 0; }
     bool CheckInRadius(Vec3 pos) const override { return length(center - pos) <= mCfg->pickedRange; }
     void RemovePropItem(Vec3 pos) override;  ///< released without effect if it has no model
     void Show(bool anim) override;

@@ -27,6 +27,7 @@ BattleObjectPtr<MapEvent> MapEvent::create(int32_t id) {
     event->initData(row);
     return event;
 }
+int32_t MapEvent::rowId() const { return mCfg ? mCfg->id : 0; }
 void MapEvent::initData(const std::shared_ptr<MapEventCfgItem>& row) {
     mCfg = row;
     mTime = row->time;

@@ -22,6 +22,7 @@ class MapEvent : public BattleObject {
     /// only waits until its time is over.
     static BattleObjectPtr<MapEvent> create(int32_t id);
     void initData(const std::shared_ptr<MapEventCfgItem>& row);
+    int32_t rowId() const override;
     UpdateResult onUpdate(float dt, int32_t kills);  ///< updates the event, and ends it if it has finished
     /// Updates the event itself. `kills` is the number of kills in the whole run.
     virtual UpdateResult updateEvent(float dt, int32_t) { return finishIf(countDown(mTime, dt)); }

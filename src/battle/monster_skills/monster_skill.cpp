@@ -26,6 +26,7 @@ BattleObjectPtr<MonsterSkillBase> MonsterSkillData::CreateSkill() const {
     return cast;
 }
 
+int32_t MonsterSkillBase::rowId() const { return mCfg ? mCfg->id : 0; }
 void MonsterSkillBase::initData(const MonsterSkillData& skill) {
     mUnit = skill.mUnit;
     mCfg = withClampedTimes(skill.mCfg);

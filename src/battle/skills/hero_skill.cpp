@@ -8,6 +8,7 @@
 
 // ------------------------------------------------------------------ casts
 
+int32_t HeroSkillBase::rowId() const { return mCfg ? mCfg->id : 0; }
 void HeroSkillBase::InitData(LogicHero& unit, const std::shared_ptr<PositiveSkillCfgItem>& cfg, int32_t index, float mult,
                              float chuMo) {
     initCast(unit, cfg->bullets, cfg->effects, cfg->audio);

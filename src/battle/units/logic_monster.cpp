@@ -218,6 +218,7 @@ void LogicMonster::SetCanLogic(bool can) {
 
 UnitRender* LogicMonster::Render() const { return mRender.get(); }
 bool LogicMonster::IsBoss() const { return mCfg && mCfg->boss; }
+int32_t LogicMonster::rowId() const { return mCfg ? mCfg->id : 0; }
 bool LogicMonster::CanDizzy() const { return !Die() && mCfg->dizzy; }
 
 /// Numbers that appear on a boss in the same frame are placed above each other.

@@ -36,7 +36,7 @@ static void updateAll(std::vector<Unit*>& units, float dt) {
             if (unit.MapType() == EMapType::Pet) std::erase(units, &unit);
             unit.HandleDie();
         } catch (const std::exception& error) {
-            logUpdateError(unit, error);
+            logUpdateError(unit, unit.rowId(), error);
         }
     }
 }
