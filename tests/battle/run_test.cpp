@@ -116,7 +116,7 @@ TEST_F(RunTest, ElitesAppearInStages) {
 TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
     battle.row<MapPoisonousConfig>({{"id", 1}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", 1},
                                     {"hurtRadio", 0.1}});
-    battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[3]"}, {"bossmonsters", "[[2,99]]"},
+    battle.row<MapConfig>({{"id", 1}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"},
                            {"poisonouses", "[1]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
@@ -137,7 +137,7 @@ TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
     frames(5, 0.1f);
     EXPECT_EQ(countPerFrame(8, [&] { frames(9, 0.1f); return damageTaken(hero) / 100; }), "00000123");
     EXPECT_EQ(area.warnings, "01");
-    ASSERT_EQ(units.mMonsterLst.size(), 1);  // monster 99 has no row, and the third has no id: both count as killed
+    ASSERT_EQ(units.mMonsterLst.size(), 1);  // monster 99 has no row and counts as killed
     int32_t damage = 5000;
     units.GetBoss()->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(100, 0.1f);

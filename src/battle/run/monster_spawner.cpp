@@ -108,9 +108,6 @@ void MonsterSpawner::loadBosses(int32_t stage) {
     if (stage < 0) return;
     mBossTriggerCount = idAt(mMapCfg->bosscount, stage);
     mBossMonsters = groupAt(mBossMonsterPool, stage);
-    // Bosses that the row counts but does not name get the id 0: they cannot spawn, and so count as killed.
-    const auto count = static_cast<size_t>(clampCount(idAt(mMapCfg->bosspercount, stage)));
-    mBossMonsters.resize(std::max(mBossMonsters.size(), count));
     if (stage < sizeOf(mMapCfg->poisonouses)) mPoisonourId = idAt(mMapCfg->poisonouses, stage);
 }
 
