@@ -9,13 +9,12 @@
 /// toward +x and +z than `pos` says.
 template <class Callable>
 void CellSet::each(const SceneMap::Areas& areas, Callable callable) {
-    constexpr int32_t Edge = 1000;  // metres; a wrong size in a scene would freeze the game
     for (const auto& area : areas) {
         if (!area) continue;
         const int32_t x1 = toInt(area->pos.x + 1 - area->size.x * 0.5f), z1 = toInt(area->pos.z + 1 - area->size.y * 0.5f);
         const int32_t x2 = toInt(area->size.x + static_cast<float>(x1)), z2 = toInt(area->size.y + static_cast<float>(z1));
-        for (int32_t x = std::max(x1, -Edge); x < std::min(x2, Edge); ++x)
-            for (int32_t z = std::max(z1, -Edge); z < std::min(z2, Edge); ++z) callable(toCellKey(x, z));
+        for (int32_t x = x1; x < x2; ++x)
+            for (int32_t z = z1; z < z2; ++z) callable(toCellKey(x, z));
     }
 }
 void CellSet::add(const SceneMap::Areas& areas) {

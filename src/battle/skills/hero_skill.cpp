@@ -62,7 +62,7 @@ void PositiveSkillData::ApplySkillCd() { mMaxCdTime = std::max(mBaseMaxCd * (1 -
 
 void PositiveSkillData::ApplyPassive(const PassiveSkillCfgItem& passive) {
     if (mCfg->passive && std::ranges::find(*mCfg->passive, passive.id) != mCfg->passive->end()) {
-        addTo(mLv);
+        ++mLv;
         if (std::ranges::find(mPassiveIdLst, passive.id) == mPassiveIdLst.end()) mPassiveIdLst.push_back(passive.id);
     }
     for (int32_t i = 0; i < sizeOf(passive.attrtype); ++i)
