@@ -87,7 +87,7 @@ struct BTParallel : BTParentTask {
         ERESULT combined = ERESULT::SUCCESS;
         for (size_t i = mCurIndex; i < mChildLst.size(); ++i) {
             mLastTask = mChildLst[i].get();
-            const ERESULT result = resultOf(*mLastTask) = mLastTask->OnUpdate();
+            const ERESULT result = mLastTask->mResult = mLastTask->OnUpdate();
             if (result == ERESULT::RUNNING) {
                 mCurIndex = i;
                 return result;

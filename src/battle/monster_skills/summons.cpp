@@ -33,7 +33,7 @@ struct Skill_YaoHuaZhanFang : MonsterCast {
         float wait = 0;
         forEachDirection(Right, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
             const Vec3 pos = mUnit->Pos() + direction * mCfg->radius;
-            LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, pos);
+            LogicMonster* const monster = UnitMgr::GetInstance().AddMonster(mCfg->monsterId, pos);
             wait += mCfg->interval;
             if (!monster) return;
             mMonsterLst.push_back(monster);
@@ -59,7 +59,7 @@ struct Skill_SummonMonster : MonsterCast {
         forEachDirection(randomDirection(), fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
             const Vec3 pos = map.mBossCenterPos + direction * mCfg->radius;
             if (!map.CheckCanBornMonster(pos)) return;
-            LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, pos);
+            LogicMonster* const monster = UnitMgr::GetInstance().AddMonster(mCfg->monsterId, pos);
             if (monster) monster->SetDependMonster(mUnit);
         });
     }

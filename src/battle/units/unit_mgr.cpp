@@ -358,7 +358,7 @@ static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
     {"OpStop", &UnitMgr::OpStop},
     {"AddMonster", overload<int32_t, Vec3>(&UnitMgr::AddMonster)},
     {"AddMonster", overload<const RecordPtr<UnitMonsterData>&>(&UnitMgr::AddMonster)},
-    {"AddSummonMonsters", &UnitMgr::AddSummonMonsters},
+    {"AddSummonMonsters", overload<int32_t, Vec3>(&UnitMgr::AddMonster)},
     {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},  // has no effect, but scripts may call it
     {"AddMapEvent", &UnitMgr::AddMapEvent},

@@ -39,7 +39,6 @@ class UnitMgr : public SingletonBase<UnitMgr> {
 
     LogicMonster* AddMonster(int32_t id, Vec3 pos);                    ///< null if its row or model is missing
     LogicMonster* AddMonster(const RecordPtr<UnitMonsterData>& data);  ///< with data created by a script
-    LogicMonster* AddSummonMonsters(int32_t id, Vec3 pos) { return AddMonster(id, pos); }
     void AddGuideMonsters(int32_t id, float radius, int32_t count);  ///< for the tutorial: on a circle around the hero
     void RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType);
     void RemoveMonsterBoom(LogicMonster& monster);   ///< it destroyed itself, which does not count as a kill
