@@ -10,8 +10,6 @@
 #include <random>
 #include <thread>
 
-#include "battle/game_mgr.h"
-#include "flow/scene_mgr.h"
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/singleton.h"
@@ -185,9 +183,6 @@ void runGame(const Options& options) {
         const std::chrono::duration<float> took = now - std::exchange(last, now);
         if (isInteractive) frames = pacer.framesAfter(std::min(took.count(), MaxCatchUp) * speed);
     }
-    // Closing the game in a dungeon leaves the dungeon: its result is stored, and sent again after the next sign-in.
-    if (const GameMgr* const battle = GameMgr::TryGetInstance(); battle && !battle->mGameOver)
-        SceneMgr::GetInstance().SendMsg(ESceneEvent::EndDungeon);
     if (!options.screenshot.empty() && window) window->saveScreenshot(options.screenshot);
     const bool hasPlayerQuit = isInteractive && (loop.isQuitting() || sQuitRequested);  // for example by refusing the terms
     if (!hasPlayerQuit) start.requireFinished();

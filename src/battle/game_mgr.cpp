@@ -201,8 +201,7 @@ void GameMgr::PauseLogic(bool pause) {
 // ------------------------------------------------------------------ end of the battle
 
 void GameMgr::endDungeon() {
-    mGameOver = true;
-    loop().setTimeScale(1);
+    GameOver();
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EndDungeon);
 }
 void GameMgr::GameOver() {
@@ -232,6 +231,11 @@ void GameMgr::WinGameOver() {
     const int32_t audio = mChoices.mMajorCfg ? mChoices.mMajorCfg->successaudio : 0;
     if (audio > 0) AudioManager::GetInstance().PlayUI(audio);
     endDungeon();
+}
+/// Closing the game gives up the run, so that the player keeps what it has earned.
+void GameMgr::onAppQuit() {
+    FailGameOver();
+    ClearDatas();  // now, because the loop frees the objects to which the managers refer
 }
 void GameMgr::EndGame() {
     RePlayRender();

@@ -81,7 +81,7 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
 
     void update() override;
     void onAppPause(bool paused) override { ChangePauseGame(paused); }
-    void onAppQuit() override { ClearDatas(); }  ///< before the loop frees the objects that the managers refer to
+    void onAppQuit() override;
 
    private:
     static void setAnimationsPaused(bool pause);

@@ -40,6 +40,13 @@ TEST_F(RunTest, EndsOnce) {
     EXPECT_EQ(game.mReviveTimes, 1);
 }
 
+/// Closing the game gives up the run.
+TEST_F(RunTest, EndsWithTheProgram) {
+    battle.hero();
+    game.onAppQuit();
+    EXPECT_EQ(scene->ends, 1);
+}
+
 /// The statistics of a skill list its upgrades, whether they were learned before or after the skill.
 TEST_F(RunTest, SkillStatisticsListUpgrades) {
     battle.row<PositiveSkillConfig>({{"id", 10}, {"type", EHeroSkillType::FeiJianShu}, {"passive", "[20,21]"},
