@@ -13,10 +13,13 @@ void storeBattleReport(std::string_view report) {
     tryRun("the result of the battle cannot be stored", [&] { writeFile(reportPath(), report); });
 }
 
+void removeStoredBattleReport() { removeFiles(reportPath()); }
+
 void sendStoredBattleReport() {
     tryRun("the stored result of a battle cannot be sent", [] {
-        if (const auto report = readFile(reportPath())) Router::GetInstance().SendMsg(messageID::CdungeonEnd, *report);
+        const auto report = readFile(reportPath());
+        if (!report) return;
+        removeStoredBattleReport();
+        Router::GetInstance().SendMsg(messageID::CdungeonEnd, *report);
     });
 }
-
-void removeStoredBattleReport() { removeFiles(reportPath()); }
