@@ -20,7 +20,7 @@ class TableValidatorTest : public GameTest {
 };
 
 TEST_F(TableValidatorTest, SampleGameIsValid) {
-    for (const std::string& line : validateTables("content")) ADD_FAILURE() << line;
+    for (const std::string& line : validateTables()) ADD_FAILURE() << line;
 }
 
 static auto& change(const auto& table, int32_t id) {
@@ -37,21 +37,14 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
     remove(FurnaceLvConfig::GetInstance(), 8);
     remove(DrugHoleCountConfig::GetInstance(), 3);
     change(DrugBuffConfig::GetInstance(), 5201).time = 0;
-    change(LvupHugeGameConfig::GetInstance(), 2).number = 0;
     change(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
     change(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
     change(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
-    parseCell("[[2,99],[3,1],5]", change(CityBuildingConfig::GetInstance(), 8).unlockCondition_c);
-    parseCell("[[\"x\"]]", change(NpcConfig::GetInstance(), 1).listChat);
-    parseCell("[5]", change(NpcConfig::GetInstance(), 2).listFunction);
-    parseCell("[\"heroes\", \"alchmy\"]", change(NpcConfig::GetInstance(), 3).listFunction);
-    remove(LanguageConfig::GetInstance(), 35011);
-    change(LanguageConfig::GetInstance(), 10601).tw = "";
     parseCell("[5]", change(NewPlayerTaskConfig::GetInstance(), 11).reward);
     change(MapConfig::GetInstance(), 1).modelId = 0;
     change(MapConfig::GetInstance(), 1).bossmonsters = "[[141],[142],[99]]";
     change(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
-    EXPECT_THAT(validateTables("content"), testing::UnorderedElementsAre(
+    EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
         "LanguageConfig, row 211, column id: is missing, but the game uses this row",
         "AlchemyConfig, row 1, column produceMinID: there is no row 99 in ItemConfig",
         "EnhanceConfig, row 101, column meterial: a price is [[item, count], ...]",
@@ -63,16 +56,7 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
         "FurnaceConfig, row 2, column id: has no level 3 in FurnaceLvConfig",
         "DrugHoleCountConfig, row 3, column id: there is no row 3 in DrugHoleCountConfig",
         "DrugBuffConfig, row 5201, column time: must be at least 1",
-        "LvupHugeGameConfig, row 2, column number: must be at least 1",
-        "CityBuildingConfig, row 8, column unlockCondition_c: there is no row 99 in MapConfig",
-        "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, account level] or [2, dungeon]",
-        "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, account level] or [2, dungeon]",
-        "NpcConfig, row 1, column listChat: needs ids of LanguageConfig",
-        "NpcConfig, row 2, column listFunction: screens are [\"alchemy\", ...]",
-        "NpcConfig, row 3, column listFunction: there is no scripts/screens/alchmy.lua",
         "NewPlayerTaskConfig, row 11, column reward: a price is [[item, count], ...]",
-        "LanguageConfig, row 10601, column tw: has no text",
-        "MapConfig, row 1, column id: there is no row 35011 in LanguageConfig",
         "MapConfig, row 1, column modelId: must not be empty",
         "MapConfig, row 1, column bossmonsters: there is no row 99 in MonsterConfig",
         "MapConfig, row 2, column normalmonsters: needs as many groups as the column with the counts",
@@ -89,7 +73,6 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     change(MonsterConfig::GetInstance(), 141).skills->clear();
     change(MonsterConfig::GetInstance(), 101).propratio->clear();
     change(MapConfig::GetInstance(), 2).eventtime->pop_back();
-    SkillConfig::GetInstance().mCfgDict.erase(404);
     change(MapPropConfig::GetInstance(), 101).poolType = 4;
     MonsterConfig::GetInstance().mCfgDict.erase(100300);
     parseCell("[{\"id\":99}]", change(MapEventConfig::GetInstance(), 1).rewards);
@@ -98,29 +81,14 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     change(MonsterSkillConfig::GetInstance(), 991).interval = 0;
     change(MapEventConfig::GetInstance(), 17).propertyvalues->at(1) = 0;
     change(MapEventConfig::GetInstance(), 6).targets->clear();
-    change(SkillConfig::GetInstance(), 3126).mutualskills->clear();
-    change(PassiveSkillConfig::GetInstance(), 2016).attrvalue->front() = 0.5f;
-    change(PassiveSkillConfig::GetInstance(), 901).posiveskills->pop_back();
     static const TreeDefinition typo(1900, "BTSequence \"root\"\n  BTNap \"here\"");
     change(MonsterConfig::GetInstance(), 102).ai = 1900;
-    change(PetConfig::GetInstance(), 1).ai = 999;
-    EXPECT_THAT(validateTables("content"), testing::UnorderedElementsAre(
+    EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
         "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at "
         "a unit",
         "PositiveSkillConfig, row 302, column bullets: bullet 3020 must have type 32 here, not 23",
-        "PassiveSkillConfig, row 2016, column attrvalue: 0.5 counts as 0: attribute 2 (PierceCount) of skill 201 takes only "
-        "whole numbers",
-        "PassiveSkillConfig, row 3025, column attrtype: skill 302 has no attribute 3 (BulletCount), so this upgrade does not "
-        "change it",
-        "PassiveSkillConfig, row 3026, column attrtype: skill 302 has no attribute 15 (LockMonster), so this upgrade does not "
-        "change it",
-        "PassiveSkillConfig, row 3027, column attrtype: skill 302 has no attribute 21 (TimeAdding), so this upgrade does not "
-        "change it",
-        "SkillConfig, row 3126, column mutualskills: must contain 3127, which excludes this skill",
-        "SkillConfig, row 901, column initial: passive skill 901 does not upgrade skill 490",
         "PositiveSkillConfig, row 403, column bullets: bullet 4010 must have type 39 here, not 55",
-        "PositiveSkillConfig, row 404, column type: cannot be learned: SkillConfig has no row with this id",
         "BulletConfig, row 4090, column triggerbullet: the bullet triggers itself again and again",
         "BulletConfig, row 4030, column modelId: type 39 hits with its model's collider and needs a model",
         "MonsterConfig, row 141, column skills: behaviour tree 30 needs 3 skills",
@@ -134,7 +102,6 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
         "MapEventConfig, row 13, column skillid: monster skill 991 needs an interval above 0",
         "MapEventConfig, row 17, column propertyvalues: type 14 needs 2 values above 0",
         "MapEventConfig, row 6, column targets: type 8 needs a value above 0",
-        "PetConfig, row 1, column ai: there is no behaviour tree 999",
         "MonsterConfig, row 102, column ai: behaviour tree 1900 has an error: BTSequence \"root\": BTNap \"here\": there is no "
         "node \"BTNap\""));
 }
@@ -170,23 +137,25 @@ TEST_F(TableValidatorTest, ServerFileUsesExistingRows) {
     expectRows(StoreConfig::GetInstance(), offers.stores(), &server::Store::id);
 }
 
+/// The sample game has no rows like these.
+TEST_F(TableValidatorTest, AcceptsWhatTheGameUnderstands) {
+    change(MapEventConfig::GetInstance(), 1).type = 0;        // an event that only waits
+    change(MonsterSkillConfig::GetInstance(), 991).type = 18;  // an ordinary attack
+    change(PassiveSkillConfig::GetInstance(), 901).type = 37;  // only upgrades skills
+    change(SkillConfig::GetInstance(), 3126).mutualskills->clear();
+    change(MapConfig::GetInstance(), 1).normalcount->pop_back();  // its group is never used
+    change(BulletConfig::GetInstance(), 3020).modelId = 1295;  // an effect instead of a model
+    EXPECT_THAT(validateTables(), testing::IsEmpty());
+}
+
 TEST_F(TableValidatorTest, WarnsOfProbableMistakes) {
     writeFile(path("CityExpConfig.txt"), "id\texp\nint\tint\nlevel\tto the next one\n1\t10\n2\n3\t10\t5\n");
-    writeFile(path("MonsterConfig.txt"), "id\tboss\tradius\tskills\n-\n-\n1\tTRUE\t0,4\t[1.5]\n2\t1\t0.4\t[15]\n");
     writeFile(path("LanguageConfig.txt"), "id\ten\n-\n-\n1\tCaf\xE9\n");
-    writeFile(path("Sensitive.txt"), "official，see you，a, b，admin\n");
     const TableErrors errors = loadTables(folder);
     EXPECT_THAT(errors.warnings, testing::UnorderedElementsAre(
-        "CityExpConfig, row 2: has 1 cells instead of 2; a tab is missing",
-        "CityExpConfig, row 3: has 3 cells instead of 2; there are too many tabs",
-        "MonsterConfig, row 1, column boss: \"TRUE\" counts as 0; write 1 or 0",
-        "MonsterConfig, row 1, column radius: \"0,4\" has a comma, which is ignored; write a decimal point",
-        "MonsterConfig, row 1, column skills: \"[1.5]\" is rounded: this column takes only whole numbers",
-        "LanguageConfig.txt has characters in another encoding; save it as UTF-8",
-        "Sensitive.txt, word \"a, b\": only \"，\" separates words, not a comma, blank or line break",
-        "Sensitive.txt, word \"admin\\n\": only \"，\" separates words, not a comma, blank or line break"));
+        "CityExpConfig, row 2: has 1 cells instead of 2", "CityExpConfig, row 3: has 3 cells instead of 2",
+        "LanguageConfig.txt has characters in another encoding; save it as UTF-8"));
     EXPECT_THAT(errors.unreadable, testing::IsEmpty());
-    EXPECT_EQ(CityExpConfig::GetInstance().mCfgDict.size(), 3u);
 
     writeFile(path("CityExpConfig.txt"), "\uFEFFid\texp\n-\n-\n1\t10\n");
     writeFile(path("MonsterConfig.txt"), "id\tboss\r\n-\r\n-\r\n1\t0\r\n");

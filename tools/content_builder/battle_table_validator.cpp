@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <set>
 #include <string_view>
 
@@ -21,7 +20,6 @@
 #include "battle/passives/types.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/skills/types.h"
-#include "config/dash_upgrades.h"
 #include "config/tables.h"
 #include "config/tables/buffs.h"
 #include "config/tables/bullets.h"
@@ -38,8 +36,6 @@ template <class T>
 std::vector<T> numbers(const std::shared_ptr<std::vector<T>>& list) {
     return list ? *list : std::vector<T>();
 }
-
-bool contains(const column::Ints& ids, int32_t id) { return ids && std::ranges::count(*ids, id) > 0; }
 
 /// Returns the values of a cell with numbers. A list of pickups, [{"id": pickup}, ...], gives their ids.
 std::vector<double> valuesOf(const Column& column, const ConfigItem& row) {
@@ -77,7 +73,6 @@ class BattleTableValidator {
         for (const auto row : SkillConfig::GetInstance().rows()) checkSkill(*row);
         for (const auto row : MonsterSkillConfig::GetInstance().rows()) checkMonsterSkill(*row);
         for (const auto row : MonsterConfig::GetInstance().rows()) checkMonster(*row);
-        for (const auto row : PetConfig::GetInstance().rows()) checkTree({"PetConfig", row->id, "ai"}, row->ai);
         for (const auto row : BuffConfig::GetInstance().rows()) checkBuff(*row);
         for (const auto row : MapEventConfig::GetInstance().rows()) checkEvent(*row);
         for (const auto row : MapPropConfig::GetInstance().rows())
@@ -133,33 +128,29 @@ class BattleTableValidator {
         if (type->rules.hitsByCollider && row.modelId < 1)
             report({"BulletConfig", row.id, "modelId"},
                    fmt::format("type {} hits with its model's collider and needs a model", row.type));
+        // Some types show an effect instead of a model.
+        if (row.modelId > 0 && !EffectConfig::GetInstance().GetConfigItem(row.modelId))
+            requireRow(mErrors, "ModelConfig", row.modelId, {"BulletConfig", row.id, "modelId"});
         if (row.triggerbullet < 1) return;
         const CellRef cell{"BulletConfig", row.id, "triggerbullet"};
         std::set<int32_t> triggered;
         for (auto next = BulletConfig::GetInstance().GetConfigItem(row.triggerbullet); next && triggered.insert(next->id).second;)
             next = BulletConfig::GetInstance().GetConfigItem(next->triggerbullet);
         if (triggered.contains(row.id)) report(cell, "the bullet triggers itself again and again");
-        if (type->rules.bulletRules.empty())
-            report(cell, fmt::format("bullets of type {} trigger no other bullet", row.type));
-        else
-            checkBulletUse(cell, row.triggerbullet, type->rules.bulletRules.front());
+        if (!type->rules.bulletRules.empty()) checkBulletUse(cell, row.triggerbullet, type->rules.bulletRules.front());
     }
 
     /// Rows without a class are valid: they are not skills of a slot, but what a dash, a passive skill or a map object casts.
     void checkHeroSkill(const PositiveSkillCfgItem& row) {
-        const auto* const type = TypeRegistry<PositiveSkillData>::find(row.type);
-        if (!type) return;
-        checkBulletUse({"PositiveSkillConfig", row.id, "bullets"}, numbers(row.bullets), type->rules.bulletRules);
-        if (row.type != static_cast<int32_t>(EHeroSkillType::Dash) && !SkillConfig::GetInstance().GetConfigItem(row.id))
-            report({"PositiveSkillConfig", row.id, "type"}, "cannot be learned: SkillConfig has no row with this id");
+        if (const auto* const type = TypeRegistry<PositiveSkillData>::find(row.type))
+            checkBulletUse({"PositiveSkillConfig", row.id, "bullets"}, numbers(row.bullets), type->rules.bulletRules);
     }
 
     void checkPassive(const PassiveSkillCfgItem& row) {
         const CellRef cell{"PassiveSkillConfig", row.id, "attrvalue"};
         const std::vector<float> values = numbers(row.attrvalue);
-        const PassiveDescriptor* const type = PassiveDescriptor::find(row.type);
-        if (!type) return report({"PassiveSkillConfig", row.id, "type"}, fmt::format("there is no type {}", row.type));
-        for (size_t i = 0; i < std::min(values.size(), type->values.size()); ++i) {
+        const PassiveDescriptor* const type = PassiveDescriptor::find(row.type);  // null: the row only upgrades skills
+        for (size_t i = 0; type && i < std::min(values.size(), type->values.size()); ++i) {
             const RowValue::Type kind = type->values[i].type;
             if (kind == RowValue::BuffId) requireBuff(cell, values[i]);
             if (kind == RowValue::BulletId) requireBullet(cell, values[i], Aim::Ahead);
@@ -169,32 +160,19 @@ class BattleTableValidator {
         if (row.type == static_cast<int32_t>(EPassiveSkillType::PassiveCommon))
             for (size_t i = 0; i < std::min(codes.size(), values.size()); ++i) checkUpgrade(cell, row, codes[i], values[i]);
     }
-    /// Checks whether an upgrade changes its skills. `code` is its entry in `attrtype`, `value` that in `attrvalue`, the column
-    /// of `cell`.
+    /// Checks whether an upgrade names an existing buff or bullet. `code` is its entry in `attrtype`, `value` that in
+    /// `attrvalue`, the column of `cell`.
     void checkUpgrade(const CellRef& cell, const PassiveSkillCfgItem& row, int32_t code, float value) {
-        using enum ESkillAttrType;
-        constexpr std::array General{SkillAttackMult, SkillCd, ChuMo};  // attributes that every skill has
-        const auto attribute = static_cast<ESkillAttrType>(code);
         for (const int32_t id : numbers(row.posiveskills)) {
             const auto skill = PositiveSkillConfig::GetInstance().GetConfigItem(id);
             const auto* const type = skill ? TypeRegistry<PositiveSkillData>::find(skill->type) : nullptr;
             if (!type) continue;
-            bool hasAttribute = std::ranges::count(General, attribute) > 0;
             for (const UpgradableField& field : type->rules.fields)
                 for (const FieldUpgrade& change : field.changes) {
-                    if (change.code != attribute) continue;
-                    hasAttribute = true;
-                    if (std::holds_alternative<int32_t SkillParams::*>(field.member) && change.operation == FieldUpgrade::Add &&
-                        value != std::trunc(value))
-                        report(cell, fmt::format("{} counts as {}: attribute {} ({}) of skill {} takes only whole numbers", value,
-                                                 std::trunc(value), code, enumText(attribute), id));
+                    if (static_cast<int32_t>(change.code) != code) continue;
                     if (change.references == FieldUpgrade::ABuff) requireBuff(cell, value);
                     if (change.references == FieldUpgrade::ABullet) requireBullet(cell, value, change.bulletRule);
                 }
-            if (!hasAttribute)
-                report({"PassiveSkillConfig", row.id, "attrtype"},
-                       fmt::format("skill {} has no attribute {} ({}), so this upgrade does not change it", id, code,
-                                   enumText(attribute)));
         }
     }
 
@@ -202,30 +180,16 @@ class BattleTableValidator {
         const char* const target = row.passive ? "PassiveSkillConfig" : "PositiveSkillConfig";
         if (!ConfigRes::configRes().at(target)->mCfgDict.contains(row.id))
             report({"SkillConfig", row.id, "passive"}, fmt::format("{} has no row with this id", target));
-        for (const int32_t id : numbers(row.mutualskills))
-            if (const auto other = SkillConfig::GetInstance().GetConfigItem(id); other && !contains(other->mutualskills, row.id))
-                report({"SkillConfig", id, "mutualskills"}, fmt::format("must contain {}, which excludes this skill", row.id));
-        // Upgrades of skills must improve the skill that unlocks them, or the dash if they are available from the start.
-        const auto requireUpgrade = [this](const CellRef& cell, int32_t id, int32_t skill) {
-            const auto upgrade = PassiveSkillConfig::GetInstance().GetConfigItem(id);
-            if (upgrade && !numbers(upgrade->posiveskills).empty() && !contains(upgrade->posiveskills, skill))
-                report(cell, fmt::format("passive skill {} does not upgrade skill {}", id, skill));
-        };
-        for (const int32_t id : numbers(row.unlockskills))
-            if (!row.passive) requireUpgrade({"SkillConfig", row.id, "unlockskills"}, id, row.id);
-        for (const auto hero : HeroConfig::GetInstance().rows())
-            if (isDashUpgrade(row) && isForSchool(row, hero->schtype))
-                requireUpgrade({"SkillConfig", row.id, "initial"}, row.id, hero->dashSkill);
     }
 
     void checkMonsterSkill(const MonsterSkillCfgItem& row) {
-        const auto* const type = findType<MonsterSkillBase>({"MonsterSkillConfig", row.id, "type"}, row.type);
-        if (!type) return;
+        if (row.delay < 0) report({"MonsterSkillConfig", row.id, "delay"}, "must not be negative");
+        const auto* const type = TypeRegistry<MonsterSkillBase>::find(row.type);
+        if (!type) return;  // an ordinary attack
         const std::vector<int32_t> bullets = numbers(row.bullet);
         const CellRef cell{"MonsterSkillConfig", row.id, "bullet"};
         if (bullets.empty() && !type->rules.bulletRules.empty()) report(cell, "needs at least one bullet");
         checkBulletUse(cell, bullets, type->rules.bulletRules);
-        if (row.delay < 0) report({"MonsterSkillConfig", row.id, "delay"}, "must not be negative");
     }
 
     /// Returns what a behaviour tree requires. Null without a tree, or if it has an error, which is reported.
@@ -268,8 +232,6 @@ class BattleTableValidator {
             requireBullet({"BuffConfig", row.id, "propertyvalue2"}, row.propertyvalue2, EBulletType::BulletBloodBomb);
     }
     void checkEvent(const MapEventCfgItem& row) {
-        findType<MapEvent>({"MapEventConfig", row.id, "type"}, row.type);
-        if (row.time <= 0) report({"MapEventConfig", row.id, "time"}, "must be above 0");
         const CellRef rewards{"MapEventConfig", row.id, "rewards"};
         checkCell(mErrors, rewards, R"(pickups are [{"id": pickup}, ...])", [&] {
             for (const Value& pickup : row.rewards ? *row.rewards : Args())

@@ -13,8 +13,7 @@
 
 /// Returns all errors in the tables. Checks the models that they name only if the bundles were built without errors: otherwise
 /// missing assets would be reported twice.
-static std::vector<std::string> findTableErrors(const TableErrors& tables, const std::string& content, const std::string& out,
-                                                bool areBundlesComplete) {
+static std::vector<std::string> findTableErrors(const TableErrors& tables, const std::string& out, bool areBundlesComplete) {
     std::vector<std::string> errors;
     const auto add = [&](std::vector<std::string> lines) { std::ranges::move(lines, std::back_inserter(errors)); };
     if (!tables.missing.empty()) errors.push_back(fmt::format("missing tables: {}", fmt::join(tables.missing, ", ")));
@@ -22,7 +21,7 @@ static std::vector<std::string> findTableErrors(const TableErrors& tables, const
     add(tables.warnings);
     if (!tables.missing.empty() || !tables.unreadable.empty()) return errors;
     Loop loop;  // validateModels creates scene objects
-    add(validateTables(content));
+    add(validateTables());
     if (areBundlesComplete) add(validateModels(out));
     return errors;
 }
@@ -42,7 +41,7 @@ static int build(const std::string& content, const std::string& out, const std::
         if (printed.insert(error).second) std::fprintf(stderr, "%s\n", error.c_str());
     };
     for (const std::string& error : report.errors) printError(error);
-    for (const std::string& error : findTableErrors(tables, content, out, report.errors.empty())) printError("tables: " + error);
+    for (const std::string& error : findTableErrors(tables, out, report.errors.empty())) printError("tables: " + error);
     if (!tables.unreadable.empty()) return BuildFailed;
     for (const std::string& file : report.writtenFiles) std::printf("built %s\n", file.c_str());
     if (!hasNoErrors) return BuildHasErrors;

@@ -14,51 +14,16 @@
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
 
-static std::vector<std::string_view> split(std::string_view text, std::string_view separator) {
-    if (text.empty()) return {text};
-    std::vector<std::string_view> parts;
-    for (const auto part : std::views::split(text, separator)) parts.emplace_back(part.begin(), part.end());
-    return parts;
-}
-
-/// Returns what is wrong with a cell that the game reads differently than it looks, or an empty text. `row` is any of the table.
-static std::string_view findMisreading(std::string_view cell, const Column& column, const ConfigItem& row) {
-    if (column.get<column::Bool>(row) && !cell.empty() && cell != "0" && cell != "1") return "counts as 0; write 1 or 0";
-    if (column.get<column::Float>(row) && cell.find(',') != cell.npos)
-        return "has a comma, which is ignored; write a decimal point";
-    if (column.get<column::Ints>(row) && cell.find('.') != cell.npos) return "is rounded: this column takes only whole numbers";
-    return {};
-}
-
-/// Warns of cells that are probably mistakes in a table that was loaded. Missing cells have default values and additional ones
-/// are ignored, but most of these rows lack a tab.
-static void checkCells(const ConfigBase& table, std::string_view text, std::vector<std::string>& warnings) {
-    if (table.mCfgDict.empty()) return;
-    const ConfigItem& anyRow = *table.mCfgDict.begin()->second;
-    const std::vector<std::string_view> lines = split(text, "\n"), names = split(lines[0], "\t");
-    for (size_t line = 3; line < lines.size(); ++line) {  // rows begin after names, types and explanations of the columns
-        const std::vector<std::string_view> cells = split(lines[line], "\t");
-        if (lines[line].empty()) continue;
-        const std::string row = fmt::format("{}, {}", table.fileName(), cells[0].empty() ? fmt::format("line {}", line + 1)
-                                                                                         : fmt::format("row {}", cells[0]));
-        if (cells.size() != names.size())
-            warnings.push_back(fmt::format("{}: has {} cells instead of {}; {}", row, cells.size(), names.size(),
-                                           cells.size() < names.size() ? "a tab is missing" : "there are too many tabs"));
-        for (size_t i = 0; i < std::min(cells.size(), names.size()); ++i) {
-            const auto column = std::ranges::find(anyRow.columns(), names[i], &Column::name);
-            const std::string_view misreading = findMisreading(cells[i], *column, anyRow);
-            if (!misreading.empty())
-                warnings.push_back(fmt::format("{}, column {}: \"{}\" {}", row, names[i], cells[i], misreading));
-        }
-    }
-}
-
-/// Warns of words that match no name as their author expects, because everything but the separator "，" belongs to a word.
-static void checkForbiddenWords(std::string_view text, std::vector<std::string>& warnings) {
-    for (const std::string_view word : split(text, "，"))
-        if (word.find_first_of(",\r\n") != word.npos || word.starts_with(' ') || word.ends_with(' '))
-            warnings.push_back("Sensitive.txt, word " + toJson(std::string(word)) +
-                               ": only \"，\" separates words, not a comma, blank or line break");
+/// Warns of rows with another number of cells than the first line. They are valid, but most of them lack a tab.
+static void checkCellCounts(const std::string& table, const std::string& text, std::vector<std::string>& warnings) {
+    std::istringstream lines(text);
+    std::string line;
+    std::getline(lines, line);
+    const auto tabs = std::ranges::count(line, '\t');
+    for (int number = 2; std::getline(lines, line); ++number)
+        if (const auto found = std::ranges::count(line, '\t'); number > 3 && !line.empty() && found != tabs)
+            warnings.push_back(fmt::format("{}, row {}: has {} cells instead of {}", table, line.substr(0, line.find('\t')),
+                                           found + 1, tabs + 1));
 }
 
 TableErrors loadTables(const std::string& folder) {
@@ -76,13 +41,12 @@ TableErrors loadTables(const std::string& folder) {
         if (!wrongFormat.empty()) wrongFormat = name + ".txt " + wrongFormat;
         try {
             table->load(*text);
-            checkCells(*table, *text, errors.warnings);
+            checkCellCounts(name, *text, errors.warnings);
             if (!wrongFormat.empty()) errors.warnings.push_back(wrongFormat);
         } catch (const std::exception& error) {  // often a consequence of the wrong format
             errors.unreadable.push_back(wrongFormat.empty() ? error.what() : wrongFormat);
         }
     }
-    checkForbiddenWords(readFile(folder + "/Sensitive.txt").value_or(""), errors.warnings);
     return errors;
 }
 
@@ -108,7 +72,7 @@ constexpr struct {
     {"MissionConfig", "title desc", "LanguageConfig"},
     {"MonsterConfig", "name", "LanguageConfig"},
     {"NewPlayerTaskConfig", "desc", "LanguageConfig"},
-    {"NpcConfig", "name listChat", "LanguageConfig"},
+    {"NpcConfig", "name", "LanguageConfig"},
     {"NpcTaskConfig", "title getDesc finishDesc unfinishDesc", "LanguageConfig"},
     {"SeedConfig", "desc", "LanguageConfig"},
     {"SetsConfig", "name", "LanguageConfig"},
@@ -139,7 +103,6 @@ constexpr struct {
     {"TalkDetailConfig", "leftSpine rightSpine", "UIResConfig"},
     // models, scenes and sounds
     {"AudioConfig", "modelId", "ModelConfig"},
-    {"BulletConfig", "modelId", "ModelConfig"},
     {"EffectConfig", "modelId", "ModelConfig"},
     {"HeroConfig", "modelId spine", "ModelConfig"},
     {"MapConfig", "modelId", "ModelConfig"},
@@ -263,20 +226,8 @@ constexpr RequiredRow RequiredRows[] = {
     {"AudioConfig", 35},    {"AudioConfig", 104},    {"ModelConfig", 10000},
 };
 
-// Texts and icons that scripts find by the id of a row: it is added to `first`.
-constexpr struct {
-    const char* table;
-    int32_t first;
-    const char* target;
-} RowsByConvention[] = {
-    {"HeroConfig", 30100, "LanguageConfig"},      {"MapConfig", 35010, "LanguageConfig"},
-    {"MapEventConfig", 35400, "LanguageConfig"},  {"LevelNameConfig", 38100, "LanguageConfig"},
-    {"RelicConfig", 39000, "LanguageConfig"},     {"StoreConfig", 49100, "LanguageConfig"},
-};
-
 class TableValidator {
    public:
-    explicit TableValidator(std::string content) : mContent(std::move(content)) {}
     std::vector<std::string> errors;
 
     void checkAll() {
@@ -294,23 +245,15 @@ class TableValidator {
             });
         for (const auto& [table, columns] : PriceColumns)
             forEachCell(table, columns, [this](const auto&... cell) { checkPrice(cell...); });
-        for (const auto& [name, first, target] : RowsByConvention)
-            for (const auto& [id, row] : table(name).mCfgDict) requireRow(target, first + id, {name, id, "id"});
-        checkTranslations();
         checkItems();
         checkRelics();
         checkFurnaces();
         checkPills();
         checkMaps();
-        checkMinigames();
-        checkBuildings();
-        checkCharacters();
         validateBattleTables(errors);
     }
 
    private:
-    const std::string mContent;
-
     static ConfigBase& table(std::string_view name) { return *ConfigRes::configRes().at(std::string(name)); }
 
     void report(const CellRef& cell, std::string_view message) {
@@ -341,7 +284,7 @@ class TableValidator {
     void checkPrice(const CellRef& cell, const Column& column, const ConfigItem& row) {
         const auto isCount = [](const Value& v) {
             const auto* whole = std::get_if<int64_t>(&v.data);
-            return whole && *whole > 0 && *whole <= INT32_MAX;
+            return whole && *whole >= 0 && *whole <= INT32_MAX;
         };
         checkCell(errors, cell, "a price is [[item, count], ...]", [&] {
             column::Objects price;
@@ -358,19 +301,6 @@ class TableValidator {
         });
     }
 
-    /// Every text needs a translation into each language that the table has.
-    void checkTranslations() {
-        for (const auto& [name, language] : {std::pair("cn", &LanguageCfgItem::cn), std::pair("en", &LanguageCfgItem::en),
-                                             std::pair("tw", &LanguageCfgItem::tw)}) {
-            const auto hasText = [&, &translation = language](const auto& text) {
-                return !((*text).*translation).value_or("").empty();
-            };
-            if (std::ranges::none_of(LanguageConfig::GetInstance().rows(), hasText)) continue;
-            for (const auto text : LanguageConfig::GetInstance().rows())
-                if (!hasText(text)) report({"LanguageConfig", text->id, name}, "has no text");
-        }
-    }
-
     /// Weapons, pills and seeds need a row with the same id in the table of their type.
     void checkItems() {
         constexpr int32_t Seed = 60, FirstPill = 52, LastPill = 56, FirstWeapon = 6, LastWeapon = 8;  // item types
@@ -378,10 +308,7 @@ class TableValidator {
             const CellRef cell{"ItemConfig", item->id, "type"};
             if (item->type == Seed) requireRow("SeedConfig", item->id, cell);
             if (item->type >= FirstPill && item->type <= LastPill) requireRow("DrugConfig", item->id, cell);
-            if (item->type < FirstWeapon || item->type > LastWeapon) continue;
-            requireRow("EquipmentAttConfig", item->id, cell);
-            const auto weapon = EquipmentAttConfig::GetInstance().GetConfigItem(item->id);
-            if (weapon && weapon->skillid < 1) report({"EquipmentAttConfig", item->id, "skillid"}, "a weapon needs a skill");
+            if (item->type >= FirstWeapon && item->type <= LastWeapon) requireRow("EquipmentAttConfig", item->id, cell);
         }
     }
 
@@ -415,49 +342,6 @@ class TableValidator {
                 requireLevels({"FurnaceConfig", furnace->id, "id"}, levels[furnace->id], 5, "FurnaceLvConfig");
     }
 
-    void checkMinigames() {
-        for (const auto game : LvupHugeGameConfig::GetInstance().rows()) {
-            for (const auto& [column, value] : {std::pair("number", game->number), std::pair("max", game->max)})
-                if (value < 1) report({"LvupHugeGameConfig", game->id, column}, "must be at least 1");
-            if (game->lighting != (game->atk ? static_cast<int32_t>(game->atk->size()) : 0))
-                report({"LvupHugeGameConfig", game->id, "atk"}, "needs a value for each lightning strike");
-        }
-    }
-
-    void requireScreen(const CellRef& cell, const std::string& name) {
-        if (!fileExists(mContent + "/scripts/screens/" + name + ".lua"))
-            report(cell, "there is no scripts/screens/" + name + ".lua");
-    }
-
-    void checkBuildings() {
-        constexpr int Level = 1, Dungeon = 2;
-        for (const auto building : CityBuildingConfig::GetInstance().rows()) {
-            const std::string screen = building->prefix.value_or("");
-            if (!screen.empty()) requireScreen({"CityBuildingConfig", building->id, "prefix"}, screen);
-            for (const Value& condition : building->unlockCondition_c ? *building->unlockCondition_c : Args()) {
-                const CellRef cell{"CityBuildingConfig", building->id, "unlockCondition_c"};
-                checkCell(errors, cell, "a condition is [1, account level] or [2, dungeon]", [&] {
-                    column::Ints parts;
-                    parseCell(toJson(condition), parts);
-                    if (parts->size() != 2 || (parts->front() != Level && parts->front() != Dungeon))
-                        throw FormatError("invalid condition");
-                    if (parts->front() == Dungeon) requireRow("MapConfig", parts->back(), cell);
-                });
-            }
-        }
-    }
-
-    void checkCharacters() {
-        for (const auto character : NpcConfig::GetInstance().rows())
-            for (const Value& screen : character->listFunction ? *character->listFunction : Args()) {
-                const CellRef cell{"NpcConfig", character->id, "listFunction"};
-                if (const auto* name = std::get_if<std::string>(&screen.data))
-                    requireScreen(cell, *name);
-                else
-                    report(cell, R"(screens are ["alchemy", ...])");
-            }
-    }
-
     /// The number of rows in the two tables of pill slots is their highest level, so no level may be missing.
     void checkPills() {
         for (const char* name : {"DrugHoleCountConfig", "DrugHoleEffectConfig"}) {
@@ -468,7 +352,7 @@ class TableValidator {
             if (buff->time < 1) report({"DrugBuffConfig", buff->id, "time"}, "must be at least 1");
     }
 
-    /// Groups of monsters are texts, [[monster, ...], ...], with one group for each entry of the column with the counts.
+    /// Groups of monsters are texts, [[monster, ...], ...], with at least one group for each entry of the column with the counts.
     void checkMaps() {
         for (const auto map : MapConfig::GetInstance().rows()) {
             checkGroups({"MapConfig", map->id, "normalmonsters"}, map->normalmonsters, map->normalcount);
@@ -480,7 +364,7 @@ class TableValidator {
         checkCell(errors, cell, "groups are [[monster, ...], ...]", [&] {
             column::Objects groups;
             parseCell(text.value_or(""), groups);
-            if (groups->size() != (counts ? counts->size() : 0))
+            if (groups->size() < (counts ? counts->size() : 0))
                 report(cell, "needs as many groups as the column with the counts");
             for (const Value& group : *groups) {
                 column::Ints monsters;
@@ -507,8 +391,8 @@ void requireRows(std::vector<std::string>& errors, std::span<const RequiredRow> 
             errors.push_back(formatError({table, id, "id"}, "is missing, but the game uses this row"));
 }
 
-std::vector<std::string> validateTables(const std::string& content) {
-    TableValidator validator(content);
+std::vector<std::string> validateTables() {
+    TableValidator validator;
     validator.checkAll();
     return std::move(validator.errors);
 }

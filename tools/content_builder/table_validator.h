@@ -9,10 +9,9 @@
 struct TableErrors {
     std::vector<std::string> missing;     ///< names of tables without a file; the game uses empty ones instead
     std::vector<std::string> unreadable;  ///< errors that prevent the game from starting
-    std::vector<std::string> warnings;    ///< valid rows and words that are probably mistakes
+    std::vector<std::string> warnings;    ///< rows and encodings that are probably mistakes
 };
-/// Loads the tables of a folder into the global tables, such as `ItemConfig::GetInstance()`, and checks the list of forbidden
-/// words.
+/// Loads the tables of a folder into the global tables, such as `ItemConfig::GetInstance()`.
 TableErrors loadTables(const std::string& folder);
 
 /// Names a cell of the loaded tables in an error.
@@ -42,8 +41,8 @@ struct RequiredRow {
 void requireRows(std::vector<std::string>& errors, std::span<const RequiredRow> rows);  ///< adds an error for each missing row
 
 /// Checks the references between the loaded tables and returns an error for each invalid cell: "RelicConfig, row 11, column path:
-/// there is no row 5 in RelicConfig". `content` is the game's folder, with the screens that tables name.
-std::vector<std::string> validateTables(const std::string& content);
+/// there is no row 5 in RelicConfig".
+std::vector<std::string> validateTables();
 /// Checks that the built content in the folder `out` has the assets that the tables name, and that the models of bullets can hit
 /// their targets. Needs a `Loop`.
 std::vector<std::string> validateModels(const std::string& out);
