@@ -118,14 +118,13 @@ TEST_F(FeaturesTest, Heroes) {
     EXPECT_EQ(account().roles().roles(0).acupointproperties_size(), 1 + 2 * 3);  // and three of each reached tier
 }
 
-/// The client may or may not have received the last pushes before a disconnect. So after a reconnect the server sends
-/// the equipment of all heroes.
-TEST_F(FeaturesTest, ReconnectResendsEquippedItems) {
+/// While the client is away, one item moves to another hero and one to the bag.
+TEST_F(FeaturesTest, ReconnectUpdatesEquippedItems) {
     ASSERT_EQ(request("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
     const int sword = uidOf(601), hat = uidOf(101);
     for (const int piece : {sword, hat}) ASSERT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", piece)), msg::ok);
     server->closeConnections();
-    change([&](server::Account& account) {  // changes that were made just before the disconnect
+    change([&](server::Account& account) {
         msg::pRole &first = *account.mutable_roles()->mutable_roles(0), &second = *account.mutable_roles()->mutable_roles(1);
         *second.add_equips() = first.equips(0);
         *account.mutable_bag()->add_items() = first.equips(1);
@@ -134,17 +133,11 @@ TEST_F(FeaturesTest, ReconnectResendsEquippedItems) {
     client = std::make_unique<TestClient>(*server);
     client->signIn("u1");
     client->request<msg::sPlayer>(messageID::Cplayer);
-    client->waitFor(messageID::SroleUpdate);  // adds heroes that the client lacks; the next update unequips items
+    std::map<std::pair<int, int>, int> counts;  // by hero and item; 0 unequips the item
     const auto heroes = client->lastPush<msg::sRoleUpdate>(messageID::SroleUpdate);
-    const auto wears = [&](int hero, int uid) {
-        int count = 1;  // the client may still believe that the item is equipped
-        for (const msg::pRole& role : heroes.roles())
-            for (const msg::pItem& piece : role.equips())
-                if (role.id() == hero && piece.uid() == uid) count = piece.num();
-        return count > 0;
-    };
-    EXPECT_FALSE(wears(1, sword) || wears(1, hat) || wears(2, hat));
-    EXPECT_TRUE(wears(2, sword));
+    for (const msg::pRole& role : heroes.roles())
+        for (const msg::pItem& piece : role.equips()) counts[{role.id(), piece.uid()}] = piece.num();
+    EXPECT_EQ(counts, (std::map<std::pair<int, int>, int>{{{1, sword}, 0}, {{1, hat}, 0}, {{2, sword}, 1}}));
 }
 
 TEST_F(FeaturesTest, Equipment) {

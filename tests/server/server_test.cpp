@@ -4,8 +4,6 @@
 #include <google/protobuf/io/coded_stream.h>
 #include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 
-#include <future>
-
 #include "game_test.h"
 #include "net/request.h"
 #include "platform/files/storage.h"
@@ -255,34 +253,14 @@ TEST_F(ServerTest, SendsMissedPushesAfterAReconnect) {
     EXPECT_TRUE(again.otherPackets.empty());
     EXPECT_EQ(again.request<msg::sPlayer>(messageID::Cplayer).manastone(), 4321);
     EXPECT_EQ(again.lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 4321);
-    // The client may already have removed the item, and would then treat its removal as a new item.
     const auto bag = again.lastPush<msg::sBagUpdate>(messageID::SbagUpdate);
-    ASSERT_EQ(bag.items_size(), 2);
-    EXPECT_EQ(bag.items(0).uid(), bag.items(1).uid());
-    EXPECT_GT(bag.items(0).num(), 0);
-    EXPECT_EQ(bag.items(1).num(), 0);
+    ASSERT_EQ(bag.items_size(), 1);
+    EXPECT_EQ(bag.items(0).num(), 0);
     change(5432);
     TestClient fresh(server);
     fresh.signInAsNewClient("u1");
     fresh.request<msg::sHeart>(messageID::Cheart);
     EXPECT_TRUE(fresh.otherPackets.empty());
-
-    // A client that disconnects before a reply sends the request again, but pays only once. The push about the payment
-    // follows.
-    msg::cPowerBuy request;
-    request.set_id(2);
-    {
-        TestClient hasty(server);
-        hasty.signInAsNewClient("u2");
-        hasty.sendBytes(TestClient::frame(messageID::CpowerBuy, request.SerializeAsString()));
-    }
-    TestClient back(server);
-    back.signIn("u2");
-    EXPECT_EQ(back.request<msg::sPlayer>(messageID::Cplayer).manastone(), 550);
-    for (const int left : {550, 500}) {  // only the second request counts as a new purchase
-        EXPECT_EQ(back.request<msg::sPowerBuy>(messageID::CpowerBuy, request).items(0).num(), 60);
-        EXPECT_EQ(back.lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), left);
-    }
 
     // Signing in on another device ends the first session, as a kick does.
     TestClient second(server);
@@ -295,22 +273,16 @@ TEST_F(ServerTest, SendsMissedPushesAfterAReconnect) {
     EXPECT_EQ(second.lastPush<msg::sLogout>(messageID::Slogout).reason(), 2);
 }
 
-/// The server stops after it has handled a request, and the client has not received the reply. It repeats the request when
-/// another server has started.
-TEST_F(ServerTest, ARestartChargesNothingTwice) {
-    auto server = std::make_unique<GameServer>(tables, path("accounts"));
-    const auto restart = [&] {
-        server.reset();
-        server = std::make_unique<GameServer>(tables, path("accounts"));
-    };
+/// The connection is lost after the server has handled a request, and the client repeats the request.
+TEST_F(ServerTest, RepeatedRequestsChargeNothingTwice) {
+    GameServer server(tables, path("accounts"));
     const auto repeat = [&]<class Reply>(messageID id, const google::protobuf::Message& request, Reply reply) {
         {
-            TestClient client(*server);
+            TestClient client(server);
             client.signInAsNewClient("u1");
             client.request<Reply>(id, request);
         }
-        restart();
-        TestClient client(*server);
+        TestClient client(server);
         client.signIn("u1");
         client.request<msg::sPlayer>(messageID::Cplayer);
         reply = client.request<Reply>(id, request);
@@ -318,7 +290,7 @@ TEST_F(ServerTest, ARestartChargesNothingTwice) {
         return reply;
     };
     server::Account account;
-    const auto readAccount = [&] { server->editAccount("u1", [&](server::Account& stored) { account = stored; }); };
+    const auto readAccount = [&] { server.editAccount("u1", [&](server::Account& stored) { account = stored; }); };
     readAccount();
     const int stones = account.player().manastone(), power = account.player().power(), costOfDungeon = 6;
 
@@ -349,27 +321,9 @@ TEST_F(ServerTest, ARestartChargesNothingTwice) {
     EXPECT_EQ(account.player().power(), power + 60 - 2 * costOfDungeon);
 }
 
-/// Each game that is started with the local server has one of its own, but all use the same accounts.
-TEST_F(ServerTest, ServersCanShareAnAccount) {
-    constexpr int Purchases = 100;
-    GameServer first(tables, path("accounts")), second(tables, path("accounts"));
-    const auto countStones = [&] {
-        int stones = 0;
-        first.editAccount("u1", [&](server::Account& account) { stones = account.player().manastone(); });
-        return stones;
-    };
-    const int before = countStones();
-    const auto buyCoins = [](const GameServer& server) {
-        TestClient client(server);
-        client.signInAsNewClient("u1");
-        msg::cManaAirBuy purchase;
-        purchase.set_count(1);
-        for (int i = 0; i < Purchases; ++i) client.request<msg::sManaAirBuy>(messageID::CmanaAirBuy, purchase);
-    };
-    const auto other = std::async(std::launch::async, [&] { buyCoins(second); });
-    buyCoins(first);
-    other.wait();
-    EXPECT_EQ(countStones(), before - 2 * Purchases);
+TEST_F(ServerTest, LocksItsAccounts) {
+    const GameServer server(tables, path("accounts"));
+    EXPECT_THROW(GameServer(tables, path("accounts")), IoError);
 }
 
 TEST_F(ServerTest, FilesDoNotRevealLoginCodes) {
@@ -419,17 +373,13 @@ TEST_F(ServerTest, SavesBeforeReplying) {
     request.set_autoplant(1);
     EXPECT_EQ(client.request<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::fail);
     EXPECT_EQ(client.request<msg::sFarmInfo>(messageID::CfarmInfo).farms(0).autoplant(), 0);
-    // A refused revival would end the battle. The client has to repeat it when accounts can be saved again.
-    client.sendBytes(TestClient::frame(messageID::CdungeonRebirth) + TestClient::frame(messageID::Cheart));
-    client.waitFor(messageID::Sheart);
-    EXPECT_FALSE(client.otherPackets.contains(messageID::SdungeonRebirth));
+    // A refused revival would end the battle. The client loses the connection instead, and repeats the request.
+    EXPECT_THROW(client.request<msg::sDungeonRebirth>(messageID::CdungeonRebirth), std::system_error);
     fs::remove(path("accounts"));
     fs::rename(path("away"), path("accounts"));
-    EXPECT_EQ(client.request<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::ok);
-    EXPECT_TRUE(client.waitForClose());
     TestClient again(server);
     again.signIn("u1");
-    again.request<msg::sPlayer>(messageID::Cplayer);
+    EXPECT_EQ(again.request<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::ok);
     EXPECT_EQ(again.request<msg::sDungeonRebirth>(messageID::CdungeonRebirth).result(), msg::ok);
 }
 
@@ -457,21 +407,15 @@ TEST_F(ServerTest, RenamesDamagedFiles) {
     EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);
 }
 
-/// An older server reads the accounts of a newer one. What it does not know stays in a copy.
-TEST_F(ServerTest, KeepsCopiesOfAccountsWithUnknownFields) {
+TEST_F(ServerTest, ReadsAccountsOfOtherVersions) {
     int64_t id = 0;
     {
         const GameServer server(tables, path("accounts"));
         id = TestClient(server).signIn("u1").playerid();
     }
-    const std::string file = accountFile(), text = readFile(file)->insert(1, R"("aquarium": {"fish": [{"id": 3}]},)");
-    writeFile(file, text);
-    { const GameServer unused(tables, path("accounts")); }
+    writeFile(accountFile(), readFile(accountFile())->insert(1, R"("aquarium": {"fish": [{"id": 3}]},)"));
     const GameServer server(tables, path("accounts"));
     EXPECT_EQ(TestClient(server).signIn("u1").playerid(), id);
-    EXPECT_EQ(readFile(file + ".before"), text);
-    EXPECT_FALSE(fileExists(file + ".before2"));
-    EXPECT_THAT(problems, ElementsAre(HasSubstr("aquarium")));
 }
 
 // Changes to an account's file take effect while the player is online.
@@ -513,7 +457,6 @@ TEST_F(ServerTest, DropsReferencesToRemovedRows) {
         EXPECT_EQ(std::ranges::count(account.bag().items(), 6001, &msg::pItem::id), 0);
         EXPECT_GT(account.bag().items_size(), 20);
     });
-    EXPECT_THAT(*readFile(accountFile() + ".before"), HasSubstr("6001"));
 }
 
 /// Rows may end early, and lists may contain other values than a request handler expects.

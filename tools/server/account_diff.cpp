@@ -31,14 +31,11 @@ void addChanged(const Records<Record>& before, const Records<Record>& after, Key
     }
 }
 
-/// Adds a record with count 0 for each removed item: clients then remove it. A client that no longer has the item would add it
-/// instead, so with `mayBeGone` the item is sent once more before.
-void addRemovedItems(const Records<msg::pItem>& before, const Records<msg::pItem>& after, bool mayBeGone,
-                     Records<msg::pItem>* into) {
+/// Adds a record with count 0 for each removed item: clients then remove it.
+void addRemovedItems(const Records<msg::pItem>& before, const Records<msg::pItem>& after, Records<msg::pItem>* into) {
     const auto remaining = byKey(after, &msg::pItem::uid);
     for (const msg::pItem& item : before) {
         if (remaining.contains(item.uid())) continue;
-        if (mayBeGone) *into->Add() = item;
         msg::pItem* removed = into->Add();
         removed->set_uid(item.uid());
         removed->set_id(item.id());
@@ -66,29 +63,6 @@ void pushChangedRecords(messageID id, Records<Record>* (Update::*into)(), const 
     if (!(update.*into)()->empty()) push(id, update);
 }
 
-/// Returns all equipment, in the bag and on heroes.
-Records<msg::pItem> allEquipment(const Account& account) {
-    Records<msg::pItem> equipment;
-    for (const msg::pRole& role : account.roles().roles()) equipment.MergeFrom(role.equips());
-    for (const msg::pItem& item : account.bag().items())
-        if (item.has_mainattr()) *equipment.Add() = item;
-    return equipment;
-}
-
-/// Returns an update for a client that may be ahead of `before`. In the client's state each hero may have any item equipped, so
-/// the update unequips everything that the hero does not have equipped now.
-msg::sRoleUpdate fullHeroUpdate(const Account& before, const Account& after) {
-    auto update = copyAs<msg::sRoleUpdate>(after.roles());
-    for (msg::pRole& role : *update.mutable_roles()) {
-        const auto worn = role.equips();
-        role.clear_equips();
-        for (const Account* account : {&before, &after})
-            addRemovedItems(allEquipment(*account), worn, false, role.mutable_equips());
-        role.mutable_equips()->MergeFrom(worn);
-    }
-    return update;
-}
-
 msg::sRoleUpdate changedHeroes(const msg::sRoleList& before, const msg::sRoleList& after) {
     msg::sRoleUpdate update;
     addChanged(before.roles(), after.roles(), &msg::pRole::id, update.mutable_roles());
@@ -97,7 +71,7 @@ msg::sRoleUpdate changedHeroes(const msg::sRoleList& before, const msg::sRoleLis
         if (const auto found = old.find(role.id()); found != old.end()) {
             const auto worn = role.equips();
             role.clear_equips();
-            addRemovedItems(found->second->equips(), worn, false, role.mutable_equips());
+            addRemovedItems(found->second->equips(), worn, role.mutable_equips());
             role.mutable_equips()->MergeFrom(worn);
         }
     // Heroes that lose an item come first: an item that moves between two heroes must leave the old one before.
@@ -108,7 +82,7 @@ msg::sRoleUpdate changedHeroes(const msg::sRoleList& before, const msg::sRoleLis
 }
 }  // namespace
 
-void pushAccountChanges(const Account& before, const Account& after, bool clientMayBeAhead, const Push& push) {
+void pushAccountChanges(const Account& before, const Account& after, const Push& push) {
     // The client raises no event for the first three pushes. Screens show them when they refresh after one of the later pushes.
     pushChangedRecords(messageID::SdungeonUpdate, &msg::sDungeonUpdate::mutable_dungeons, before.dungeons().dungeons(),
                        after.dungeons().dungeons(), &msg::pDungeon::id, push);
@@ -123,17 +97,12 @@ void pushAccountChanges(const Account& before, const Account& after, bool client
     pushWhole<msg::sAlchemyInfo>(messageID::SalchemyInfo, before.alchemy(), after.alchemy(), push);
 
     // Heroes come before the profile, which selects one of them, and before the bag, to which unequipped items return.
-    if (clientMayBeAhead) {
-        // Adds heroes that the client does not have yet: only a known hero can unequip items.
-        push(messageID::SroleUpdate, copyAs<msg::sRoleUpdate>(after.roles()));
-        push(messageID::SroleUpdate, fullHeroUpdate(before, after));
-    } else if (!areEqual(before.roles(), after.roles())) {
+    if (!areEqual(before.roles(), after.roles()))
         push(messageID::SroleUpdate, changedHeroes(before.roles(), after.roles()));
-    }
     pushWhole<msg::sPlayerUpdate>(messageID::SplayerUpdate, before.player(), after.player(), push);
     if (!areEqual(before.bag(), after.bag())) {
         msg::sBagUpdate update;
-        addRemovedItems(before.bag().items(), after.bag().items(), clientMayBeAhead, update.mutable_items());
+        addRemovedItems(before.bag().items(), after.bag().items(), update.mutable_items());
         addChanged(before.bag().items(), after.bag().items(), &msg::pItem::uid, update.mutable_items());
         push(messageID::SbagUpdate, update);
     }
@@ -160,10 +129,8 @@ void pushAccountChanges(const Account& before, const Account& after, bool client
     }
     pushWhole<msg::sRaffleUpdate>(messageID::SraffleUpdate, before.raffle(), after.raffle(), push);
     pushWhole<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate, before.suits(), after.suits(), push);
-    // A client that is ahead may have the mails in another language: changing the language causes a reconnection.
-    pushChangedRecords(messageID::SmailUpdate, &msg::sMailUpdate::mutable_mails,
-                       clientMayBeAhead ? Records<msg::pMail>() : before.mails().mails(), after.mails().mails(), &msg::pMail::id,
-                       push);
+    pushChangedRecords(messageID::SmailUpdate, &msg::sMailUpdate::mutable_mails, before.mails().mails(), after.mails().mails(),
+                       &msg::pMail::id, push);
     pushWhole<msg::sSignUpdate>(messageID::SsignUpdate, before.sign(), after.sign(), push);
     if (!areEqual(before.seven(), after.seven())) {
         msg::sSevenUpdate update;

@@ -9,7 +9,7 @@ namespace server {
 using Push = std::function<void(messageID id, const google::protobuf::Message& message)>;
 
 /// Sends the pushes that update a client from the account state `before` to `after`. Lists that clients merge by record contain
-/// only the changed records. Set `clientMayBeAhead` after a reconnect, when the client may already know some of the changes.
-void pushAccountChanges(const Account& before, const Account& after, bool clientMayBeAhead, const Push& push);
+/// only the changed records.
+void pushAccountChanges(const Account& before, const Account& after, const Push& push);
 
 }  // namespace server

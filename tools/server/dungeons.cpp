@@ -27,7 +27,7 @@ void start(AccountContext& context, const msg::cDungeonStart& request, msg::sDun
     require(dungeon.status() != Locked, eResult::DungeonLimit);
     const auto map = context.tables.maps.GetConfigItem(dungeon.id());
     Run& run = *context.account.mutable_run();
-    const bool isPaid = context.isRepeated && run.map() == map->id && !run.has_end();  // but the client could not enter
+    const bool isPaid = run.map() == map->id && !run.has_end();  // the client could not enter, or was killed in the dungeon
     if (!isPaid) {
         pay(context, singleItem(PowerItem, map->cost));
         countTaskProgress(context, Goal::Dungeon);

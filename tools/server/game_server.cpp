@@ -154,7 +154,7 @@ struct GameServer::Impl {
         });
     }
     void tick() {
-        clock.expires_after(std::chrono::milliseconds(100));
+        clock.expires_after(std::chrono::seconds(1));
         clock.async_wait([this](std::error_code) {
             tryRun("server", [this] { sessions.update(); });
             if (!accepting) accept();

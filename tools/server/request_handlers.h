@@ -32,7 +32,6 @@ struct AccountContext {
     int64_t now;               ///< server time, seconds since 1970
     bool newDay;               ///< true for the first update of this account on a day
     SessionManager& sessions;  ///< data that accounts share: names, prizes, fastest runs
-    bool isRepeated = false;   ///< the reply to the same request was lost with the connection
 };
 
 /// The handlers of all requests, by message id.

@@ -6,19 +6,18 @@
 
 #include "net/request.h"
 #include "platform/log.h"
-#include "platform/message.h"
 #include "server/account_diff.h"
 #include "server/features.h"
 #include "server/unknown_ids.h"
 
 namespace server {
 
-/// Requests that are repeated when the connection was lost before the reply arrived: by the client, or by a player who wanted to
-/// start a dungeon. The account keeps the last reply to each, also while the server restarts, so that the player does not pay or
-/// receive anything twice. Handlers recognise other repeated requests themselves.
-constexpr messageID RepeatableRequests[] = {messageID::CdungeonRebirth, messageID::CdungeonRefresh, messageID::CdungeonStart,
-                                            messageID::CpowerBuy, messageID::CsignReGet};
-/// Requests that get no reply while accounts cannot be saved. A refusal would end the battle or lose its rewards.
+/// Requests that clients repeat when the connection was lost before the reply arrived. They get the first reply again, so that
+/// the player does not pay or receive anything twice. The handlers of other requests recognise a repetition themselves.
+constexpr messageID RepeatableRequests[] = {messageID::CdungeonRebirth, messageID::CdungeonRefresh, messageID::CpowerBuy,
+                                            messageID::CsignReGet};
+/// Requests that are not refused while accounts cannot be saved, because that would end the battle or lose its rewards. The
+/// connection is closed instead: the client reconnects and repeats them.
 constexpr messageID RequestsThatWait[] = {messageID::CdungeonEnd, messageID::CdungeonRebirth};
 
 template <class Message>
@@ -53,7 +52,6 @@ void SessionManager::advanceClock(int64_t seconds) {
 }
 
 void SessionManager::receive(ClientConnection& client, messageID id, std::string_view body) {
-    const AccountFiles::Lock lock(mFiles);
     const std::string where = "server: request " + enumText(id);
     tryRun(where, [&] { handleRequest(client, id, body); });
 }
@@ -73,30 +71,31 @@ void SessionManager::handleRequest(ClientConnection& client, messageID id, std::
     }
     if (!session) throw InvalidOperation("request before sign-in");
     AccountContext context = updateAccount(*session);
-    const auto reply = list ? std::optional((*list)(session->account)) : runHandler(*session, context, id, body);
-    if (!reply) return;
-    client.send(replyTo(id), *reply);
-    updateStage(*session, id);
+    client.send(replyTo(id), list ? (*list)(session->account) : runHandler(*session, context, id, body));
+    followSignIn(*session, id);
     pushChanges(*session);
     pushPrizes();
 }
 
-/// Runs the request's handler and returns the reply's body. Restores the account if the request is refused or fails. Returns
-/// nothing if the client has to repeat the request later.
-std::optional<std::string> SessionManager::runHandler(Session& session, AccountContext& context, messageID id,
-                                                      std::string_view body) {
-    if (auto lostReply = takeLostReply(session, id, body)) {
-        if (id != messageID::CdungeonStart && hasJustReconnected(session)) return lostReply;
-        context.isRepeated = true;
-    }
+/// Runs the request's handler and returns the reply's body. Restores the account if the request is refused or fails.
+std::string SessionManager::runHandler(Session& session, AccountContext& context, messageID id, std::string_view body) {
+    constexpr auto MaxDisconnection = std::chrono::seconds(30);
+    const auto now = Clock::now();
+    const bool mayBeRepeated = now < session.pushesBegin;
+    const auto last = session.sentReplies.find(id);
+    if (mayBeRepeated && last != session.sentReplies.end() && last->second.request == body &&
+        now - last->second.time < MaxDisconnection)
+        return session.sentReplies.extract(last).mapped().reply;
+
     const RequestHandlers::Handler& handler = *mHandlers.handler(id);
     const Account before = session.account;
     eResult result = eResult::Fail;
     try {
         std::string reply = handler.run(context, body);
         updateFeatures(context);
-        if (std::ranges::count(RepeatableRequests, id) > 0) rememberReply(session, id, body, reply);
-        saveIfChanged(session);  // before the reply is sent
+        mFiles.save(session.file, session.account);  // before the reply is sent
+        if (!mayBeRepeated && std::ranges::count(RepeatableRequests, id) > 0)
+            session.sentReplies[id] = {std::string(body), reply, now};
         return reply;
     } catch (const Refused& refused) {
         result = refused.result;
@@ -104,56 +103,25 @@ std::optional<std::string> SessionManager::runHandler(Session& session, AccountC
         logErrorThrottled(std::string("server: request handler failed: ") + error.what());
         if (dynamic_cast<const IoError*>(&error) && std::ranges::count(RequestsThatWait, id) > 0) {
             session.account = before;
-            session.awaitsStorage = true;
-            session.savedBytes.clear();  // the next update tries to save again
-            return std::nullopt;
+            session.client->close();
+            throw;
         }
     }
     session.account = before;
     return handler.refusal(result);
 }
 
-void SessionManager::rememberReply(Session& session, messageID id, std::string_view body, const std::string& reply) {
-    auto& replies = *session.account.mutable_sentreplies();
-    removeIf(&replies, [&](const SentReply& sent) { return sent.request() == static_cast<int>(id); });
-    SentReply& sent = *replies.Add();
-    sent.set_request(static_cast<int>(id));
-    sent.set_body(std::string(body));
-    sent.set_reply(reply);
-    sent.set_time(now());
-}
-
-/// Removes and returns the reply to an equal request, if the connection was lost since. A client that has just reconnected also
-/// repeats what it has sent before it received its profile.
-std::optional<std::string> SessionManager::takeLostReply(Session& session, messageID id, std::string_view body) {
-    auto& replies = *session.account.mutable_sentreplies();
-    const auto sent = std::ranges::find_if(replies, [&](const SentReply& reply) {
-        return (reply.lost() || hasJustReconnected(session)) && reply.request() == static_cast<int>(id) && reply.body() == body;
-    });
-    if (sent == replies.end()) return std::nullopt;
-    std::string reply = std::move(*sent->mutable_reply());
-    replies.erase(sent);
-    return reply;
-}
-
-/// Advances the sign-in. A client that has just started requests the guide list right after the profile; a client that has
-/// reconnected does not.
-void SessionManager::updateStage(Session& session, messageID request) {
-    if (session.stage == Stage::SignedIn && request == messageID::Cplayer) {
-        session.stage = Stage::HasProfile;
-        session.profileSent = Clock::now();
-    } else if (session.stage == Stage::HasProfile) {
-        session.isNewClient = request == messageID::CguideList;
-        if (session.isNewClient) {
-            session.pushedState = session.lastSnapshot = session.olderSnapshot = session.account;
-            session.clientMayBeAhead = false;
-        }
-        session.stage = Stage::Synced;
+/// Decides when the client gets pushes. After the profile, a client that has just started requests the guide list and all others,
+/// and needs only what changes afterwards. A client that has reconnected repeats the requests without a reply, and then needs
+/// the changes that it has missed.
+void SessionManager::followSignIn(Session& session, messageID request) {
+    const auto now = Clock::now();
+    if (now >= session.pushesBegin) return;
+    if (request == messageID::Cplayer) session.pushesBegin = now + std::chrono::seconds(1);
+    if (request == messageID::CguideList) {
+        session.pushesBegin = now;
+        session.pushedState = session.account;
     }
-}
-
-bool SessionManager::hasJustReconnected(const Session& session) {
-    return !session.isNewClient && Clock::now() - session.profileSent < std::chrono::seconds(1);
 }
 
 void SessionManager::signIn(ClientConnection& client, std::string_view body) {
@@ -171,19 +139,10 @@ void SessionManager::signIn(ClientConnection& client, std::string_view body) {
     if (session.client != &client) {
         onDisconnected(client);
         endSession(session, SignedInElsewhere);
-        for (SentReply& sent : *session.account.mutable_sentreplies()) {
-            sent.set_lost(true);
-            sent.set_time(now());
-        }
     }
     session.client = &client;
-    session.stage = Stage::SignedIn;
-    session.isNewClient = false;
-    session.profileSent = {};
-    session.pushedState = session.lastSnapshot = session.olderSnapshot;
-    session.clientMayBeAhead = true;
+    session.pushesBegin = Clock::time_point::max();
     session.isSubscribedToPrizes = false;
-    session.awaitsStorage = false;
 
     session.account.set_language(request.language());  // first, because a new account gets letters in this language
     AccountContext context = updateAccount(session);
@@ -195,7 +154,7 @@ void SessionManager::signIn(ClientConnection& client, std::string_view body) {
     }
     const bool wasToBeDeleted = account.deleteat() != 0;
     account.set_deleteat(0);
-    tryRun("server: sign-in", [&] { saveIfChanged(session); });
+    tryRun("server: sign-in", [&] { mFiles.save(session.file, account); });
     reply.set_playerid(account.id());
     reply.set_time(context.now);
     reply.set_regeditstate(account.registered());
@@ -211,22 +170,12 @@ void SessionManager::onDisconnected(ClientConnection& client) {
 }
 
 void SessionManager::update() {
-    constexpr auto ListRequestTime = std::chrono::milliseconds(100);
-    const AccountFiles::Lock lock(mFiles);
-    const bool isNewSecond = now() != std::exchange(mLastUpdate, now());
     for (auto& [name, session] : mSessions) {
-        // A client that has reconnected requests no lists after its profile.
-        const bool hasReconnected = session.stage == Stage::HasProfile && Clock::now() - session.profileSent > ListRequestTime;
-        if (!session.client || !(isNewSecond || hasReconnected)) continue;
+        if (!session.client) continue;
         tryRun("server: account update", [&] {
-            if (hasReconnected) session.stage = Stage::Synced;
             updateAccount(session);
-            // A client notices a lost connection sooner than this, and repeats its requests right after the next sign-in.
-            removeIf(session.account.mutable_sentreplies(), [&](const SentReply& sent) { return now() - sent.time() > 30; });
-            saveIfChanged(session);
+            mFiles.save(name, session.account);
             pushChanges(session);
-            rotateSnapshots(session);
-            if (std::exchange(session.awaitsStorage, false)) session.client->close();  // the client reconnects and repeats
         });
     }
     std::erase_if(mSessions, [&](const auto& entry) {
@@ -253,12 +202,11 @@ void SessionManager::kick(const std::string& code, int32_t reason) {
 }
 
 void SessionManager::editAccount(const std::string& code, const std::function<void(Account&)>& change) {
-    const AccountFiles::Lock lock(mFiles);
     Session& session = openSession(code);
     AccountContext context = updateAccount(session);
     change(session.account);
     updateFeatures(context);
-    saveIfChanged(session);
+    mFiles.save(session.file, session.account);
     pushChanges(session);
 }
 
@@ -322,11 +270,8 @@ bool SessionManager::reloadIfChanged(Session& session) {
     auto account = mFiles.readChanged(session.file);
     if (!account) return false;
     session.account = *std::move(account);
-    session.savedBytes.clear();
     mLastId = std::max(mLastId, session.account.id());
-    const std::string bytes = deterministicBytes(session.account);
     removeUnknownIds(session.account, mTables, "server: account " + std::to_string(session.account.id()));
-    if (deterministicBytes(session.account) != bytes) mFiles.keepCopy(session.file, "the tables lack some of its ids");
     return true;
 }
 
@@ -340,24 +285,11 @@ AccountContext SessionManager::updateAccount(Session& session) {
     return context;
 }
 
-void SessionManager::saveIfChanged(Session& session) {
-    std::string bytes = deterministicBytes(session.account);
-    if (bytes == session.savedBytes && mFiles.has(session.file)) return;
-    mFiles.save(session.file, session.account);
-    session.savedBytes = std::move(bytes);
-}
-
 void SessionManager::pushChanges(Session& session) {
-    if (!session.client || session.stage != Stage::Synced) return;
-    pushAccountChanges(session.pushedState, session.account, std::exchange(session.clientMayBeAhead, false),
+    if (!session.client || Clock::now() < session.pushesBegin) return;
+    pushAccountChanges(session.pushedState, session.account,
                        [&](messageID id, const auto& message) { send(*session.client, id, message); });
     session.pushedState = session.account;
-}
-
-void SessionManager::rotateSnapshots(Session& session) {
-    if (Clock::now() - session.snapshotTime < std::chrono::seconds(10)) return;
-    session.snapshotTime = Clock::now();
-    session.olderSnapshot = std::exchange(session.lastSnapshot, session.pushedState);
 }
 
 }  // namespace server

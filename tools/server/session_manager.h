@@ -1,7 +1,6 @@
 #pragma once
 #include <chrono>
 #include <map>
-#include <optional>
 #include <string>
 
 #include "server/accounts.h"
@@ -26,7 +25,7 @@ class SessionManager {
 
     void receive(ClientConnection& client, messageID id, std::string_view body);
     void onDisconnected(ClientConnection& client);  ///< may be called several times for one connection
-    /// Updates the accounts of connected players and deletes those whose deletion is due. Call it ten times a second.
+    /// Updates the accounts of connected players and deletes those whose deletion is due. Call it once a second.
     void update();
 
     int64_t now() const;  ///< server time, seconds since 1970
@@ -47,41 +46,28 @@ class SessionManager {
 
    private:
     using Clock = std::chrono::steady_clock;
-    /// Progress of the sign-in. Pushes begin at `Synced`, when it is known whether the client has just started, and requests
-    /// all lists itself, or has reconnected, and needs the changes that it missed.
-    enum class Stage { SignedIn, HasProfile, Synced };
+    struct SentReply {
+        std::string request, reply;
+        Clock::time_point time;
+    };
     struct Session {
-        std::string file;     ///< name of the account's file, without its folder and extension
+        std::string file;  ///< name of the account's file, without its folder and extension
         Account account;
-        Account pushedState;  ///< the account as its client knows it
-        /// Snapshots of pushedState, taken every ten seconds. The last pushes before a disconnect may be lost, so after a
-        /// reconnect the older snapshot counts as what the client knows.
-        Account lastSnapshot, olderSnapshot;
-        Clock::time_point snapshotTime;
+        Account pushedState;                 ///< the account as its client knows it
         ClientConnection* client = nullptr;  ///< null while the player is offline
-        Stage stage = Stage::SignedIn;
-        Clock::time_point profileSent;
-        bool isNewClient = false;       ///< true: the client has just started; false: it has reconnected
-        /// True until the first push after a reconnect: the client may then know more than pushedState.
-        bool clientMayBeAhead = false;
+        Clock::time_point pushesBegin;       ///< after a sign-in, see `followSignIn`
+        std::map<messageID, SentReply> sentReplies;  ///< the last reply to each of the RepeatableRequests
         bool isSubscribedToPrizes = false;
-        bool awaitsStorage = false;  ///< a request got no reply because the account could not be saved
-        std::string savedBytes;  ///< the account as it is in its file, serialised
     };
 
     void handleRequest(ClientConnection& client, messageID id, std::string_view body);
     void signIn(ClientConnection& client, std::string_view body);
-    std::optional<std::string> runHandler(Session& session, AccountContext& context, messageID id, std::string_view body);
-    void updateStage(Session& session, messageID request);
-    static bool hasJustReconnected(const Session& session);
-    void rememberReply(Session& session, messageID id, std::string_view body, const std::string& reply);
-    static std::optional<std::string> takeLostReply(Session& session, messageID id, std::string_view body);
+    std::string runHandler(Session& session, AccountContext& context, messageID id, std::string_view body);
+    static void followSignIn(Session& session, messageID request);
     Session& openSession(const std::string& code);
     Session* findSession(const ClientConnection& client);
     AccountContext updateAccount(Session& session);  ///< brings the account up to date
-    void saveIfChanged(Session& session);
     void pushChanges(Session& session);
-    void rotateSnapshots(Session& session);
     bool reloadIfChanged(Session& session);
     void pushPrizes();
     void endSession(Session& session, int32_t reason);
@@ -96,7 +82,6 @@ class SessionManager {
     msg::sRaffleShowUpdate mNewPrizes;  ///< prizes that were not pushed yet
     int64_t mLastId = 0;      ///< highest account id
     int64_t mClockAhead = 0;  ///< seconds by which tests advanced the clock
-    int64_t mLastUpdate = 0;  ///< server time of the last update
 };
 
 }  // namespace server
