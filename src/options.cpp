@@ -40,15 +40,12 @@ static std::string checkSize(const std::string& text) {
 static std::string checkUrl(const std::string& text) { return isWebUrl(text) ? "" : text + " is not a URL"; }
 static std::string checkFile(const std::string& file) { return fileExists(file) ? "" : file + " does not exist"; }
 
-/// `./run --help` prints the lines that begin with `add`, before anything is built.
 void addOptions(CLI::App& commandLine, Options& options) {
     const auto add = [&](const char* name, auto& value, const char* kind, const char* meaning) {
         return commandLine.add_option(name, value, meaning)->type_name(kind);
     };
-    const auto addFlag = [&](const char* name, bool& value, const char*, const char* meaning) {
-        commandLine.add_flag(name, value, meaning);
-    };
-    addFlag("--headless", options.headless, "", "run without a window, print each step, answer questions with yes and sign in");
+    commandLine.add_flag("--headless", options.headless,
+                         "run without a window, print each step, answer questions with yes and sign in");
     add("--data", options.data, "DIR", "folder for the player's settings and downloads");
     add("--resources", options.resourceServer, "URL", "resource server to use instead of the usual one")->check(checkUrl);
     add("--game", options.gameServer, "HOST:PORT", "game server to use instead of the usual one")->check(checkHostAndPort);

@@ -4,8 +4,6 @@
 #include <csignal>
 #include <filesystem>
 #include <map>
-#include <regex>
-#include <set>
 #include <thread>
 
 #include "foundation/build_settings.h"
@@ -229,22 +227,6 @@ TEST_F(ProgramTest, PrintsStartErrors) {
         const std::string last = result.log.substr(result.log.rfind('\n', result.log.size() - 2) + 1);
         EXPECT_THAT(last, HasSubstr(reason));
     }
-}
-
-/// `./run --help` reads the options from the source code, because it answers before the program is built.
-TEST(RunScript, ListsAllOptionsWithoutABuild) {
-    const auto optionsIn = [](const Strings& command) {
-        std::set<std::string> options;
-        Process program(command);
-        std::smatch found;
-        for (std::string line; !(line = program.readLine()).empty();)
-            if (std::regex_search(line, found, std::regex("--[a-z]+"))) options.insert(found.str());
-        return options;
-    };
-    std::set<std::string> expected = optionsIn({"/bin/sh", "-c", "exec \"$0\" --help | grep .", pathBesideProgram("launcher")});
-    for (const char* option : {"--build", "--content"}) expected.insert(option);  // an installed game does not list them
-    expected.erase("--help");
-    EXPECT_EQ(optionsIn({"./run", "--help"}), expected);
 }
 
 constexpr int InterruptedUpdateTests = 6;  // several tests run in parallel

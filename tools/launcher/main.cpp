@@ -2,13 +2,14 @@
 // without servers of its own starts this program. `./run` starts it with a build folder, where it builds the content first.
 #include <CLI/CLI.hpp>
 
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <filesystem>
 
 #include "content_builder/content_build_stamp.h"
 #include "content_builder/content_builder.h"
 #include "foundation/build_settings.h"
-#include "launcher/account_storage.h"
 #include "options.h"
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
@@ -42,7 +43,8 @@ ServerFolders prepareContent(const Options& options, std::string content, const 
     if (!isProjectContent) name += "-" + md5Hex(folder.string()).substr(0, 8);  // its name alone may not be unique
     const std::string output = build + "/packed/" + name, suffix = isProjectContent ? "" : "-" + name;
     const std::string settings = options.settings.empty() ? build + "/settings.json" : options.settings;
-    const std::string accounts = build + "/accounts" + suffix;
+    // Accounts must survive the removal of the build folder, whose path distinguishes them from those of other projects.
+    const std::string accounts = "/accounts" + suffix, project = md5Hex(build + accounts).substr(0, 8);
 
     buildContent(content, output, settings);
     if (options.headless) std::puts("content is ready");
@@ -50,8 +52,7 @@ ServerFolders prepareContent(const Options& options, std::string content, const 
     client.push_back("--package=" + output + "/package");
     if (options.settings.empty()) client.push_back("--settings=" + settings);
     if (options.data.empty()) client.push_back("--data=" + build + "/data" + suffix);
-    if (options.gameServer.empty()) moveAccountsToUserData(accounts);
-    return {output + "/resources", content + "/tables", accounts};
+    return {output + "/resources", content + "/tables", gameDataFolder() + accounts + "-" + project};
 }
 
 /// Returns the folders of an installed game, which has its files beside the program.
@@ -86,17 +87,17 @@ int main(int count, char** arguments) {
     std::string content, build;
     CLI::App commandLine("An action game: starts, updates itself, signs in and plays.");
     addOptions(commandLine, options);
-    constexpr const char* OwnOptions = "";  // a group without a name is hidden from `--help`, which an installed game prints
-    const auto add = [&](const char* name, std::string& value, const char* kind, const char* meaning) {
-        return commandLine.add_option(name, value, meaning)->type_name(kind)->group(OwnOptions)->take_last();
+    const std::array ownOptions = {
+        commandLine.add_option("--build", build)->group("")->take_last(),  // `./run` passes it, so `--help` does not list it
+        commandLine.add_option("--content", content, "content folder to play with ./run, a changed copy of content/")
+            ->type_name("DIR")->take_last(),
     };
-    add("--build", build, "DIR", "folder for build output and downloads");  // `./run` passes one itself
-    add("--content", content, "DIR", "content folder to play, a changed copy of content/")->needs("--build");
     parse(commandLine, options, count, arguments);
     try {
         Command client = {pathBesideProgram("client")};
         for (const CLI::Option* option : commandLine.parse_order())
-            if (option->get_group() != OwnOptions) client.push_back(option->get_name() + "=" + option->results().back());
+            if (std::ranges::count(ownOptions, option) == 0)
+                client.push_back(option->get_name() + "=" + option->results().back());
         const auto folders = build.empty() ? installedFolders(options)
                                            : prepareContent(options, content, fs::absolute(build), client);
         const auto servers = startServers(options, folders, client);
