@@ -107,6 +107,8 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
          "ui/a.json: a package is named after its file, not \"b\""},
         {"scripts/a.b.lua", "", "scripts/a.b.lua: a module name cannot contain a dot"},
         {"scripts/logic/a b.lua", "", "scripts/logic/a b.lua: this file name cannot be encoded"},
+        {"scripts/a.lua", "-- require 'old'\nrequire('core.' .. x)\nrequire 'core.none'",
+         "scripts/a.lua: there is no module core.none"},
         {"scripts/a.lua", "\uFEFFreturn 1", "scripts/a.lua begins with a byte order mark"},
         {"scripts/lib/strings.lua", "return {a = {en = 'A', cn = 'A'}}", "scripts/lib/strings.lua: \"a\" has no tw"},
         {"scripts/lib/strings.lua", "return {a = {en = '%s', cn = '%s', tw = '5%'}}", "\"a\" needs the same %s in all languages"},

@@ -55,6 +55,7 @@ class ContentBuilder {
     Files texts();
     void checkScriptTexts();
     Files scripts();
+    void checkRequiredModules(const std::string& file, const std::set<std::string>& scriptNames);
     AssetMd5Cfg writeArchive(const std::string& name, Files files, bool encrypted);
     void buildBundles();
     void addBundle(const std::string& name, const Value& definition);
@@ -272,9 +273,21 @@ Files ContentBuilder::scripts() {
             throw FormatError(fmt::format("{} {}", file, error));
         checkScript(files.back().second, file);
     };
-    for (const std::string& file : filesIn("scripts"))
-        if (file.ends_with(".lua")) collectErrors(file, [&] { add(file); });
+    std::vector<std::string> sources = filesIn("scripts");
+    std::erase_if(sources, [](const std::string& file) { return !file.ends_with(".lua"); });
+    for (const std::string& file : sources) collectErrors(file, [&] { add(file); });
+    for (const std::string& file : sources) checkRequiredModules(file, usedNames);
     return files;
+}
+
+/// Reports modules that a script requires by a constant name, but that do not exist. Their author would not notice: an update
+/// keeps scripts that the new release lacks, so only new players miss them.
+void ContentBuilder::checkRequiredModules(const std::string& file, const std::set<std::string>& scriptNames) {
+    static const std::regex commentOrRequire(R"re(--.*|\brequire\s*\(?\s*["']([\w.]+)["'](?!\s*\.\.))re");
+    const std::string source = read(file);
+    for (std::sregex_iterator found(source.begin(), source.end(), commentOrRequire), end; found != end; ++found)
+        if (const std::string module = (*found)[1]; !module.empty() && !scriptNames.contains(scriptPath(module)))
+            mErrors.push_back(file + ": there is no module " + module);
 }
 
 // ------------------------------------------------------------------ archives and manifests
