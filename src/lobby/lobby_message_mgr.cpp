@@ -35,13 +35,6 @@ void LobbyMessageMgr::regNotifies() {
     NotifyMgr::GetInstance().OnMsg(GameEvent::NetConnect, [this](const Args&) { OnSocketConnect(); }, this);
 }
 
-void LobbyMessageMgr::OnDestory() {
-    if (NotifyMgr* events = NotifyMgr::TryGetInstance()) events->UnMsg(GameEvent::NetConnect, this);
-    Router* const router = Router::TryGetInstance();
-    for (const messageID id : {messageID::Slogin, messageID::SsuitRaffle})
-        if (router) router->UnMsg(id, this);
-}
-
 /// `CsuitRaffle` stays the last request: its reply tells this class and the sign-in screen that all lists have arrived.
 void LobbyMessageMgr::requestLists() {
     using enum messageID;

@@ -27,9 +27,6 @@ class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
     bool mIsExitBattle = false;  ///< the lobby was entered from a battle; for scripts
     std::string mLoginCode;  ///< of the current session; if empty, the stored account is used
 
-   protected:
-    void OnDestory() override;
-
    private:
     void S2CLogin(const std::string& body);
     void OnSocketConnect();

@@ -28,7 +28,6 @@ void AppflyerMgr::onAppOpenAttributionFailure(const std::string& error) { Log::d
 
 void AppflyerMgr::onDestroy() {
     service("attribution").onEvent = nullptr;
-    if (NotifyMgr* bus = NotifyMgr::TryGetInstance()) bus->UnMsg(GameEvent::SendAppflyerPointEvent, this);
     SingletonScriptBehaviour::onDestroy();
 }
 

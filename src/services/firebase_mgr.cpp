@@ -35,8 +35,4 @@ void FirebaseMgr::CredentialSigin(const std::string& provider, const std::string
             Log::d(isGoogle ? "Firebase User Login Successful : " : "User signed in successfully: ", player);
     });
 }
-
-void FirebaseMgr::OnDestory() {
-    if (NotifyMgr* bus = NotifyMgr::TryGetInstance()) bus->UnMsg(GameEvent::SendBuringPointEvent, this);
-}
 }  // namespace Firebase

@@ -10,9 +10,6 @@ class FirebaseMgr : public SingletonBase<FirebaseMgr> {
     /// Signs in with a token from `provider`, which is "google" or "facebook".
     void CredentialSigin(const std::string& provider, const std::string& token);
 
-   protected:
-    void OnDestory() override;
-
    private:
     bool mReady = false;
 };

@@ -185,7 +185,6 @@ void UnitMgr::onCreate() {
     }, this);
 }
 void UnitMgr::OnDestory() {
-    NotifyMgr::GetInstance().UnMsg(GameEvent::MajorRivive, this);
     mEventLst.clear();
     if (!Loop::exists()) return;  // the units were destroyed with the loop
     // Monsters that were cleared for a boss are in no list any more, but still play their death below `model`. Units that a
