@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <string>
-#include <vector>
 
 #include "flow/scene_event.h"
 #include "foundation/notify_mgr.h"
@@ -24,8 +23,4 @@ class SceneBase : public Object {
     void regNotify(GameEvent id, NotifyMgr::Callback handler);
     void regNetNotify(messageID id, std::function<void(const std::string& body)> handler);
     void unRegNotifies();
-
-   private:
-    std::vector<GameEvent> mEvents;
-    std::vector<messageID> mNetEvents;
 };

@@ -16,6 +16,10 @@ void NotifyMgr::UnMsg(GameEvent event, const Receiver& receiver) {
     if (found != mEventDict.end()) found->second.removeLast(receiver);
 }
 
+void NotifyMgr::removeListeners(const Receiver& receiver) {
+    for (auto& [event, listeners] : mEventDict) listeners.removeLast(receiver);
+}
+
 void NotifyMgr::SendMsg(GameEvent event, const Args& args) {
     const auto found = mEventDict.find(event);
     if (found != mEventDict.end()) found->second.call(args);

@@ -18,6 +18,7 @@ class NotifyMgr : public SingletonBase<NotifyMgr> {
     void OnLuaMsg(GameEvent event, Callback listener, Receiver receiver);
     void UnMsg(GameEvent event, const Receiver& receiver);  ///< removes the receiver's last listener
     void UnLuaMsg(GameEvent event, const Receiver& receiver) { UnMsg(event, receiver); }
+    void removeListeners(const Receiver& receiver);  ///< removes all that the receiver has registered with `OnMsg`
     void SendMsg(GameEvent event, const Args& args = {});
 
    protected:

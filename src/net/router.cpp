@@ -59,6 +59,10 @@ void Router::UnMsg(messageID id, const Receiver& receiver) {
     if (found != mHander.end()) found->second.removeFirst(receiver);
 }
 
+void Router::removeListeners(const Receiver& receiver) {
+    for (auto& [id, listeners] : mHander) listeners.removeFirst(receiver);
+}
+
 void Router::RecvMsg(SocketType, uint16_t id, const std::string& body) {
     const auto found = mHander.find(id);
     if (found != mHander.end()) found->second.call(body);

@@ -35,6 +35,7 @@ class Router : public Singleton<Router> {
     /// the session ends. An exception from a listener is logged, and the others are still called.
     void OnMsg(messageID id, Callback listener, Receiver receiver);
     void UnMsg(messageID id, const Receiver& receiver);
+    void removeListeners(const Receiver& receiver);  ///< removes all of the receiver
 
     /// The single callback of the scripts, and the ids that it receives.
     void InitLuaCallBack(LuaCallback callback) { mLuaCallBack = std::move(callback); }

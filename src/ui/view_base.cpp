@@ -48,15 +48,11 @@ void ViewBase::Close() {
 void ViewBase::OnUIEnable() { transform().setAsLastSibling(); }
 
 void ViewBase::regNotify(GameEvent msgId, std::function<void(const Args&)> callback) {
-    if (std::ranges::find(mEvents, msgId) != mEvents.end()) return;
-    mEvents.push_back(msgId);
     NotifyMgr::GetInstance().OnMsg(msgId, std::move(callback), this);
 }
 
 void ViewBase::unRegNotifies() {
-    if (NotifyMgr* bus = NotifyMgr::TryGetInstance())
-        for (const GameEvent event : mEvents) bus->UnMsg(event, this);
-    mEvents.clear();
+    if (NotifyMgr* events = NotifyMgr::TryGetInstance()) events->removeListeners(this);
 }
 
 static EnumBinding<EUITYPE> types("EUITYPE", {{"LOAD", 0}, {"LOBBY", 1}, {"BuildSelect", 2}, {"BATTLE", 3}});

@@ -41,7 +41,4 @@ class ViewBase : public Component {
 
     void onAwake() override { bindComponents(); }
     void onDestroy() override { unRegNotifies(); }
-
-   private:
-    std::vector<GameEvent> mEvents;
 };
