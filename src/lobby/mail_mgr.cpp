@@ -5,6 +5,7 @@
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
+#include "platform/text.h"
 
 static constexpr RecordMerger<MailData, msg::pMail> recordMerger{&MailData::InitData, &MailData::Update};
 

@@ -5,6 +5,7 @@
 #include "lobby/good_data_mgr.h"
 #include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
+#include "platform/text.h"
 
 static constexpr RecordMerger<DungeonData, msg::pDungeon> dungeonMerger{&DungeonData::initData, &DungeonData::updateData};
 static constexpr RecordMerger<HeroData, msg::pRole> heroMerger{&HeroData::initData, &HeroData::UpdateData};

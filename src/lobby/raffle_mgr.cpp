@@ -2,6 +2,7 @@
 
 #include "foundation/notify_mgr.h"
 #include "lobby/record_merger.h"
+#include "platform/text.h"
 
 void RaffleLuckInfo::InitData(const NonNullPtr<msg::pRaffleShow>& data) {
     mTime = data->time();

@@ -2,7 +2,6 @@
 #include "lobby/record_pointers.h"
 #include "net/message.pb.h"
 #include "platform/class_binding.h"
-#include "platform/ui/font.h"
 #include "platform/message.h"
 
 // Merges the records of server messages into the lobby's data. Include this in .cpp files only: message.pb.h is large.
@@ -54,20 +53,6 @@ std::vector<NonNullPtr<Message>> recordsOf(const MessageList& list) {
 template <class N>
 NonNullPtr<std::vector<N>> copyNumbers(const google::protobuf::RepeatedField<N>& field) {
     return makeRecord<std::vector<N>>(field.begin(), field.end());
-}
-
-/// Replaces invalid UTF-8 by U+FFFD. For texts that players enter.
-inline std::string toValidUtf8(std::string_view bytes) {
-    std::string text;
-    text.reserve(bytes.size());
-    while (!bytes.empty()) {
-        const char* start = bytes.data();
-        if (takeCharacter(bytes) == 0xFFFD)
-            text += "\xEF\xBF\xBD";
-        else
-            text.append(start, bytes.data());
-    }
-    return text;
 }
 
 /// Which records of a message are merged: only new ones, only existing ones, or both.

@@ -21,3 +21,8 @@ Number parseNumber(std::string_view text) {
         throw FormatError("\"" + std::string(text) + "\" is not a number");
     return number;
 }
+
+/// Removes the first character from a UTF-8 text, which must not be empty, and returns it. Invalid bytes return U+FFFD.
+char32_t takeCharacter(std::string_view& text);
+/// Replaces invalid UTF-8 by U+FFFD. For texts that players enter.
+std::string toValidUtf8(std::string_view bytes);

@@ -1,9 +1,9 @@
 #include "assets/audio_manager.h"
 #include "lobby/player_data_mgr.h"
 #include "lobby/raffle_mgr.h"
-#include "lobby/record_merger.h"
 #include "lobby/relic_mgr.h"
 #include "lobby/sign_mgr.h"
+#include "platform/text.h"
 #include "scenes/reply_steps.h"
 
 // Handlers in the order of their message ids.

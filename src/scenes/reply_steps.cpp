@@ -1,6 +1,6 @@
 #include "scenes/reply_steps.h"
 
-#include "lobby/record_merger.h"
+#include "platform/text.h"
 
 using google::protobuf::FieldDescriptor;
 

@@ -6,13 +6,13 @@
 #include "lobby/clear_data.h"
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/player_data_mgr.h"
-#include "lobby/record_merger.h"
 #include "net/message.pb.h"
 #include "net/protobuf_extention.h"
 #include "net/request.h"
 #include "net/router.h"
 #include "platform/class_binding.h"
 #include "platform/files/storage.h"
+#include "platform/text.h"
 #include "services/sign_in_services.h"
 
 SignInScene::SignInScene()

@@ -17,6 +17,7 @@
 #include "platform/scene/collision.h"
 #include "platform/scene/effect.h"
 #include "platform/scene/template.h"
+#include "platform/text.h"
 #include "platform/ui/element.h"
 #include "platform/ui/font.h"
 #include "platform/ui/package.h"

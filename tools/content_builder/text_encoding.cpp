@@ -1,6 +1,6 @@
 #include "content_builder/text_encoding.h"
 
-#include "platform/ui/font.h"
+#include "platform/text.h"
 
 std::string_view findEncodingError(std::string_view text) {
     constexpr char32_t Replacement = 0xFFFD;  // for bytes that are no character

@@ -2,7 +2,7 @@
 #include <sstream>
 
 #include "platform/log.h"
-#include "platform/ui/font.h"
+#include "platform/text.h"
 #include "server/features.h"
 #include "server/session_manager.h"
 

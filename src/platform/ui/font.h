@@ -37,6 +37,3 @@ class Fonts {
     struct Faces;
     std::unique_ptr<Faces> mFaces;
 };
-
-/// Removes the first character from a UTF-8 text, which must not be empty, and returns it. Invalid bytes return U+FFFD.
-char32_t takeCharacter(std::string_view& text);

@@ -1,5 +1,6 @@
 #include "platform/ui/input.h"
 
+#include "platform/text.h"
 #include "platform/ui/binding_helpers.h"
 #include "platform/ui/font.h"
 #include "platform/ui/root.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/text.h"
 #include "platform/ui/binding_helpers.h"
-#include "platform/ui/font.h"
 #include "platform/ui/package.h"
 #include "platform/ui/root.h"
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/text.h"
 #include "platform/ui/binding_helpers.h"
 #include "platform/ui/font.h"
 #include "platform/ui/root.h"
