@@ -7,7 +7,7 @@
 /// Merges daily tasks. Each list (`AddNew`) creates the special task again; a push (`AddOrUpdate`) updates it.
 template <class Task>
 void mergeDailyTasks(OrderedMap<int32_t, NonNullPtr<Task>>& held, std::shared_ptr<Task>& special,
-                    const RecordMerger<Task, msg::pTask>& merger, const MessageList& tasks, MergeMode mode) {
+                     const RecordMerger<Task, msg::pTask>& merger, const MessageList& tasks, MergeMode mode) {
     for (const auto& task : recordsOf<msg::pTask>(tasks)) {
         if (task->id() != SpecialTaskId)
             merger.merge(held, task, mode);

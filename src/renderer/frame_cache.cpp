@@ -77,7 +77,7 @@ void FrameCache::findUsedTiles() {
             if (x < across && isUsed[static_cast<size_t>(y * across + x)]) continue;
             if (x > from)
                 mTiles.push_back({static_cast<float>(from) * width, 1 - static_cast<float>(y + 1) * height,
-                                   static_cast<float>(x - from) * width, height});
+                                  static_cast<float>(x - from) * width, height});
             from = x + 1;
         }
 }

@@ -63,7 +63,7 @@ const std::vector<ReplyHandler>& globalReplyHandlers() {
     static const std::vector<ReplyHandler> rows = {
         handle(StestAdd),
         handle(Splayer, {passTo(&PlayerDataMgr::initData), raise(UpdateHead),
-                     [](const MessagePtr&) { SceneMgr::GetInstance().RefreshScene(); }}),
+                         [](const MessagePtr&) { SceneMgr::GetInstance().RefreshScene(); }}),
         handle(Sheart, {handleWith<msg::sHeart>([](auto& reply) { LobbyMessageMgr::GetInstance().mTime = reply->time(); })}),
         handle(SplayerUpdate, {passTo(&PlayerDataMgr::updateData), raise(UpdatePlayerData)}),
         handle(SplayerHeadList, {raiseWithMessage(PlayerHeadList)}),
@@ -75,8 +75,8 @@ const std::vector<ReplyHandler>& globalReplyHandlers() {
         handle(SroleSelect),
         handle(SroleChangeEquip),
         handle(SroleLvUp, {ifOk(raise(LvUpSuccess), handleWith<msg::sRoleLvUp>([](auto& reply) {
-                                if (reply->result() == msg::lv_limit) raiseEvent(ShowNetMsg, {eResult::LvLimit});
-                            }))}),
+            if (reply->result() == msg::lv_limit) raiseEvent(ShowNetMsg, {eResult::LvLimit});
+        }))}),
         handle(SroleBigLvUp, {ifOk(raise(LvUpSuccess))}),
         handle(SroleHugeLvUp, {ifOk(raise(LvUpSuccess))}),
         handle(SroleUpdate, {passTo(&PlayerDataMgr::UpdateRole), raise(UpdateEquip), raise(UpdateActor)}),
@@ -99,19 +99,19 @@ const std::vector<ReplyHandler>& globalReplyHandlers() {
 
         handle(SalchemyInfo, {passTo(&AlchemyMgr::InitData)}),
         handle(SalchemyMake, {ifOk(handleWith<msg::sAlchemyMake>([](auto& reply) {
-               const MessageList items{reply, msg::sAlchemyMake::kItemsFieldNumber};
-               if (reply->extra().empty()) return raiseEvent(MakeAlchemyReward, {items});
-               raiseEvent(MakeAlchemyBigReward, {items, MessageList{reply, msg::sAlchemyMake::kExtraFieldNumber}});
-           }))}),
+            const MessageList items{reply, msg::sAlchemyMake::kItemsFieldNumber};
+            if (reply->extra().empty()) return raiseEvent(MakeAlchemyReward, {items});
+            raiseEvent(MakeAlchemyBigReward, {items, MessageList{reply, msg::sAlchemyMake::kExtraFieldNumber}});
+        }))}),
 
         handle(SfarmInfo, {passTo(&FarmPlantMgr::InitData)}),
         handle(SfarmUnlock),
         handle(SfarmPlant),
         handle(SfarmGain, {ifOk(raise(ShowReward, {"rewards"}))}),
         handle(SfarmRipening, {ifOk(handleWith<msg::sFarmRipening>([](auto& reply) {
-               if (reply->rewards().empty()) return raiseEvent(ShowMsg, {"灵泉不足"});
-               raiseEvent(ShowReward, {MessageList{reply, msg::sFarmRipening::kRewardsFieldNumber}});
-           }))}),
+            if (reply->rewards().empty()) return raiseEvent(ShowMsg, {"灵泉不足"});
+            raiseEvent(ShowReward, {MessageList{reply, msg::sFarmRipening::kRewardsFieldNumber}});
+        }))}),
         handle(SfarmAuto),
         handle(SfarmSkillUp),
         handle(SfarmUpdate, {passTo(&FarmPlantMgr::Update), raise(FarmUpdate)}),

@@ -31,8 +31,8 @@ const std::vector<ReplyHandler>& lobbyReplyHandlers() {
     using enum messageID;
     using enum GameEvent;
     static const std::vector<ReplyHandler> rows = {
-        handle(ScreateName,
-           {ifOk(handleWith<msg::sCreateName>(updateName)), ifOk(raise(NickNameSuccess), raise(NickNameFail, {"nickName"}))}),
+        handle(ScreateName, {ifOk(handleWith<msg::sCreateName>(updateName)),
+                             ifOk(raise(NickNameSuccess), raise(NickNameFail, {"nickName"}))}),
         handle(SroleUnlock, {ifOk(raise(UpdateUnlockRole), raise(ShowNetMsg, {"result"}))}),
         handle(SroleChangeAcupoint),
         handle(SequipEnhance),
@@ -40,7 +40,7 @@ const std::vector<ReplyHandler>& lobbyReplyHandlers() {
         handle(SequipStar, {raiseResult<msg::sEquipStar>(FinishStar)}),
         handle(SdungeonGetReward, {logMessage("S2CDungeonGetReward   data="), ifOk(raise(ShowRewardView, {"items"}))}),
         handle(SdungeonGetAllReward, {logMessage("S2CDungeonGetAllReward   msg="),
-                                  ifOk(raise(ShowRewardView, {"items"}), raise(ShowNetMsg, {"result"}))}),
+                                      ifOk(raise(ShowRewardView, {"items"}), raise(ShowNetMsg, {"result"}))}),
         handle(SdrugHoleCountLvUp, {ifOk(raise(UpdateDrugHoleLvUp))}),
         handle(SdrugHoleEffectLvUp, {ifOk(raise(UpdateDrugHoleEffectLvUp))}),
         handle(SdrugHolePutIn, {ifOk(raise(UpdateDrugHolePutIn))}),

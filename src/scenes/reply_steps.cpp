@@ -21,9 +21,9 @@ static Value valueOf(const MessagePtr& message, const char* name) {
 
 ReplyHandler handle(messageID id, std::vector<ReplyStep> steps) {
     return {id, [id, steps = std::move(steps)](const std::string& body) {
-                const MessagePtr message = readMessage(id, body);
-                for (const ReplyStep& step : steps) step(message);
-            }};
+        const MessagePtr message = readMessage(id, body);
+        for (const ReplyStep& step : steps) step(message);
+    }};
 }
 
 ReplyStep ifOk(ReplyStep then, ReplyStep otherwise) {

@@ -19,8 +19,8 @@ void LongPressBuildGesture::Enable(bool value) {
     const auto self = shared_from_this();  // the host's listeners may hold the last reference
     using Handler = void (LongPressBuildGesture::*)(ui::Event&);
     for (const auto& [type, handler] : {std::pair<const char*, Handler>{"onTouchBegin", &LongPressBuildGesture::begin},
-                                     {"onTouchMove", &LongPressBuildGesture::move},
-                                     {"onTouchEnd", &LongPressBuildGesture::end}}) {
+                                        {"onTouchMove", &LongPressBuildGesture::move},
+                                        {"onTouchEnd", &LongPressBuildGesture::end}}) {
         mHost->on(type).remove(this);
         if (value) mHost->on(type).add(this, [self, handle = handler](ui::Event& touch) { ((*self).*handle)(touch); });
     }

@@ -22,10 +22,10 @@ struct FieldParts<Value Owner::*> {
 template <auto Field, auto Changed, class Parts = FieldParts<decltype(Field)>>
 auto watched() {
     return property(+[](typename Parts::O& owner) { return owner.*Field; },
-                  +[](typename Parts::O& owner, typename Parts::V value) {
-                      replaceValue(owner.*Field, std::move(value));
-                      (owner.*Changed)();
-                  });
+                    +[](typename Parts::O& owner, typename Parts::V value) {
+                        replaceValue(owner.*Field, std::move(value));
+                        (owner.*Changed)();
+                    });
 }
 
 /// Binds a text property. Scripts may also assign a number.

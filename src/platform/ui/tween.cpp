@@ -39,7 +39,7 @@ void Tweens::stop(const Element& element, const TweenField& field) {
 }
 
 void Tweens::start(Element& element, const TweenField& field, float from, float to, float seconds, float delay,
-                    std::function<void()> done) {
+                   std::function<void()> done) {
     stop(element, field);
     field.set(element, from);
     mTweens.push_back({&element, &field, from, to, Loop::get().time().unscaledNow + delay, seconds, std::move(done)});
