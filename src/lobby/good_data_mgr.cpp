@@ -221,7 +221,7 @@ bool GoodDataMgr::CheckExistEquipByIndex(int32_t slot, int32_t heroId) const {
 // ------------------------------------------------------------------ sorted lists
 
 GoodList GoodDataMgr::equippedItems() const {
-    GoodList all = filterRecords(mBeEquipDataDict, [](const GoodBase&) { return true; });
+    GoodList all = valuesOf(mBeEquipDataDict);
     stableSort(all, sortEquips);
     return all;
 }

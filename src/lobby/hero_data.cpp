@@ -138,9 +138,7 @@ bool HeroData::CheckResIdInEquip(int32_t resId) const {
 std::shared_ptr<GoodEquip> HeroData::GetEquipDataBySlot(int32_t equipSlot) const {
     return findEquipped(*this, [&](const GoodEquip& equip) { return equip.equipSlot() == equipSlot; });
 }
-std::vector<NonNullPtr<GoodEquip>> HeroData::GetEquips() const {
-    return filterRecords(mEquipDict, [](const GoodEquip&) { return true; });
-}
+std::vector<NonNullPtr<GoodEquip>> HeroData::GetEquips() const { return valuesOf(mEquipDict); }
 
 static ClassBinding<AttrData> attrData("AttrData", {
     {"AttrType", &AttrData::AttrType},

@@ -28,9 +28,7 @@ void NpcDataMgr::Update(const NonNullPtr<msg::sNpcUpdate>& update) {
     recordMerger.merge(mNpcDatas, npcs, isWholeTown ? MergeMode::AddNew : MergeMode::AddOrUpdate);
 }
 
-std::vector<NonNullPtr<NpcData>> NpcDataMgr::GetNpcDatas() const {
-    return filterRecords(mNpcDatas, [](const NpcData&) { return true; });
-}
+std::vector<NonNullPtr<NpcData>> NpcDataMgr::GetNpcDatas() const { return valuesOf(mNpcDatas); }
 
 std::vector<NonNullPtr<NpcData>> NpcDataMgr::GetHouseNpc(int32_t location) const {
     auto all = filterRecords(mNpcDatas, [&](const NpcData& npc) { return npc.mLocation == location; });

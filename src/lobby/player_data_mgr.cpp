@@ -102,7 +102,7 @@ void PlayerDataMgr::UpdateDungeonData(const NonNullPtr<msg::sDungeonUpdate>& dat
 // ------------------------------------------------------------------ queries
 
 std::vector<NonNullPtr<HeroData>> PlayerDataMgr::GetHeros() const {
-    auto all = filterRecords(mHeroDict, [](const HeroData&) { return true; });
+    auto all = valuesOf(mHeroDict);
     stableSort(all, [](const auto& a, const auto& b) { return a->mId < b->mId; });
     return all;
 }

@@ -111,6 +111,13 @@ size_t findIndex(const std::vector<NonNullPtr<T>>& held, Predicate predicate) {
     const auto found = std::find_if(held.begin(), held.end(), [&](const NonNullPtr<T>& record) { return predicate(*record); });
     return static_cast<size_t>(found - held.begin());
 }
+/// Returns all records, in their present order.
+template <class T>
+std::vector<NonNullPtr<T>> valuesOf(const OrderedMap<int32_t, NonNullPtr<T>>& held) {
+    std::vector<NonNullPtr<T>> values;
+    for (const auto& [id, record] : held) values.push_back(record);
+    return values;
+}
 
 /// Returns the records for which `predicate` is true, in their present order.
 template <class T, class Predicate>

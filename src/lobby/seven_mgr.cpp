@@ -48,7 +48,7 @@ static bool isOfDay(const SevenData& task, int32_t day) { return task.mCfg && ta
 
 static SevenMgr::Tasks sortTaskList(const OrderedMap<int32_t, NonNullPtr<SevenData>>& tasks) {
     Log::d("dic Count=", tasks.size());
-    auto sorted = filterRecords(tasks, [](const SevenData&) { return true; });
+    auto sorted = valuesOf(tasks);
     stableSort(sorted, [](const auto& a, const auto& b) { return sortRank(a->mState) < sortRank(b->mState); });
     Log::d("reward=", sorted.size());
     return sorted;

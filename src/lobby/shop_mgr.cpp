@@ -31,9 +31,7 @@ std::vector<NonNullPtr<msg::pGift>> ShopMgr::GetGifts() const {
 
 std::shared_ptr<msg::pPay> ShopMgr::GetPayById(int32_t id) const { return find(mPays, id); }
 
-std::vector<NonNullPtr<msg::pPay>> ShopMgr::GetPays() const {
-    return filterRecords(mPays, [](const msg::pPay&) { return true; });
-}
+std::vector<NonNullPtr<msg::pPay>> ShopMgr::GetPays() const { return valuesOf(mPays); }
 
 std::vector<NonNullPtr<msg::pPay>> ShopMgr::GetAds() const {
     auto ads = filterRecords(mPays, [](const msg::pPay& pay) {

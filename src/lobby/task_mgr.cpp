@@ -47,14 +47,13 @@ static TaskMgr::Tasks sorted(TaskMgr::Tasks tasks) {
     stableSort(tasks, taskCompare);
     return tasks;
 }
-static bool acceptAll(const TaskData&) { return true; }
 static bool isReady(const TaskData& task) { return task.mState == ETaskState::Reward; }
 
 TaskMgr::Tasks TaskMgr::GetDailyTasks() const {
     Log::d("daily count=", mDailyTaskDict.size());
-    return sorted(filterRecords(mDailyTaskDict, acceptAll));
+    return sorted(valuesOf(mDailyTaskDict));
 }
-TaskMgr::Tasks TaskMgr::GetoneTimeTasks() const { return sorted(filterRecords(mOneTimeTaskDict, acceptAll)); }
+TaskMgr::Tasks TaskMgr::GetoneTimeTasks() const { return sorted(valuesOf(mOneTimeTaskDict)); }
 TaskMgr::Tasks TaskMgr::GetTaskByType(int32_t index) const {
     return sorted(filterRecords(mOneTimeTaskDict, [&](const TaskData& task) { return int32_t(task.mType) == index; }));
 }
