@@ -28,8 +28,7 @@ void SceneMgr::SwitchScene(ESCENESTATE state, const Args& body) {
     if (mCurScene) mCurScene->onDisable();
     mCurState = state;
     mCurScene = next->second;
-    const auto entered = mCurScene;  // keeps the scene alive if `onEnable` switches to another one
-    entered->onEnable(body);
+    mCurScene->onEnable(body);
 }
 
 void SceneMgr::SendMsg(ESceneEvent id, const Args& body) {
@@ -40,12 +39,12 @@ void SceneMgr::SendMsg(ESceneEvent id, const Args& body) {
         case ESceneEvent::EnterMatch: return SwitchScene(ESCENESTATE::MATCH);
         default: break;
     }
-    if (const auto scene = mCurScene) scene->onEvent(id, body);
+    if (mCurScene) mCurScene->onEvent(id, body);
     if (callbacks().onEvent) callbacks().onEvent(id, body);
 }
 
 void SceneMgr::RefreshScene() {
-    if (const auto scene = mCurScene) scene->onRefresh();
+    if (mCurScene) mCurScene->onRefresh();
     if (callbacks().onRefresh) callbacks().onRefresh();
     NotifyMgr::GetInstance().SendMsg(GameEvent::RefreshScene);
 }

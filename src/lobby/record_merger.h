@@ -79,8 +79,7 @@ struct RecordMerger {
         if constexpr (std::is_same_v<T, Message>) {
             held = record;
         } else {
-            const NonNullPtr<T> object = held;  // keeps it alive if a listener removes it
-            ((*object).*update)(record);
+            ((*held).*update)(record);
         }
     }
     /// Returns whether the record existed before.
@@ -111,6 +110,7 @@ size_t findIndex(const std::vector<NonNullPtr<T>>& held, Predicate predicate) {
     const auto found = std::find_if(held.begin(), held.end(), [&](const NonNullPtr<T>& record) { return predicate(*record); });
     return static_cast<size_t>(found - held.begin());
 }
+
 /// Returns all records, in their present order.
 template <class T>
 std::vector<NonNullPtr<T>> valuesOf(const OrderedMap<int32_t, NonNullPtr<T>>& held) {
@@ -118,7 +118,6 @@ std::vector<NonNullPtr<T>> valuesOf(const OrderedMap<int32_t, NonNullPtr<T>>& he
     for (const auto& [id, record] : held) values.push_back(record);
     return values;
 }
-
 /// Returns the records for which `predicate` is true, in their present order.
 template <class T, class Predicate>
 std::vector<NonNullPtr<T>> filterRecords(const OrderedMap<int32_t, NonNullPtr<T>>& held, Predicate predicate) {

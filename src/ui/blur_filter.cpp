@@ -12,7 +12,6 @@ void UI_BlurFilter::setTarget(ui::Element* target) {
 }
 
 void UI_BlurFilter::RemoveSelf() {
-    const auto self = shared_from_this();
     if (mTarget) mTarget->removeFilter(*this);
     mTarget = nullptr;
 }

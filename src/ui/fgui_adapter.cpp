@@ -50,13 +50,11 @@ static int64_t keyOf(ui::Element* go) { return static_cast<int64_t>(Ref<ui::Elem
 
 void FguiAdapter::AdaptSingle(ui::Element* go) {
     const auto found = mRegisterMap.find(keyOf(go));
-    if (found == mRegisterMap.end()) return;
-    const std::shared_ptr<RegisterInfo> info = found->second;  // a copy: a resized list calls scripts, which may unregister it
-    adapt(*info);
+    if (found != mRegisterMap.end()) adapt(*found->second);
 }
 
 void FguiAdapter::ForceAdaptAll() {
-    const OrderedMap<int64_t, std::shared_ptr<RegisterInfo>> elements = mRegisterMap;  // a copy for the same reason
+    const OrderedMap<int64_t, std::shared_ptr<RegisterInfo>> elements = mRegisterMap;  // a copy: resized lists call scripts
     for (const auto& [key, info] : elements) {
         if (info->go && !info->go->disposed())
             adapt(*info);
@@ -86,7 +84,7 @@ void FguiAdapter::Register(ui::Element* go, AdaptedType adaptedType, bool usingG
     std::shared_ptr<RegisterInfo>& entry = mRegisterMap[keyOf(go)];
     const bool isNew = !entry;
     if (isNew) entry = makeRecord<RegisterInfo>();
-    const std::shared_ptr<RegisterInfo> info = entry;  // a copy: a resized list calls scripts, which may unregister it
+    const std::shared_ptr<RegisterInfo> info = entry;
     if (isNew) {
         info->instId = ++mInstCounter;
         info->hc = keyOf(go);

@@ -28,7 +28,6 @@ void LongPressBuildGesture::Enable(bool value) {
 }
 
 void LongPressBuildGesture::Dispose() {
-    const auto self = shared_from_this();
     Enable(false);
     mHost = nullptr;
 }
