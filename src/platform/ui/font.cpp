@@ -109,10 +109,9 @@ Fonts::GlyphBitmap Fonts::renderGlyph(char32_t character, float size, bool bold,
     if (!colored) FT_Set_Char_Size(face, static_cast<FT_F26Dot6>(std::lround(size * 64)), 0, 72, 72);
     if (FT_Load_Char(face, character, colored ? FT_LOAD_COLOR : FT_LOAD_NO_HINTING) != 0) return glyph;
     if (!colored && bold) {
-        // A character with many strokes is thickened less, or they would merge.
-        constexpr float ManyPoints = 55;  // of an outline
-        const float strength = std::min(1.0f, ManyPoints / static_cast<float>(face->glyph->outline.n_points));
-        FT_Outline_Embolden(&face->glyph->outline, std::lround(strength * size * 64 / 26));
+        // A character with many strokes is thickened less, or they would merge. Latin letters have at most five contours.
+        const auto contours = std::max<float>(face->glyph->outline.n_contours, 5);
+        FT_Outline_Embolden(&face->glyph->outline, std::lround(size * 64 / 26 * 5 / contours));
     }
     if (!colored && halo > 0) {
         const long width = std::lround(halo * 64);
