@@ -29,8 +29,7 @@ bool FarmPlantData::IsCanUpdate() const {
 }
 
 void FarmPlantMgr::InitData(const NonNullPtr<msg::sFarmInfo>& info) {
-    constexpr int32_t MaxSize = 1000;  // scripts can set any size
-    for (int32_t plot = 1; plot <= std::min(mFarmSize, MaxSize); ++plot) mFramDic.try_emplace(plot);
+    for (int32_t plot = 1; plot <= mFarmSize; ++plot) mFramDic.try_emplace(plot);
     plotMerger.merge(mFramDic, {info, msg::sFarmInfo::kFarmsFieldNumber}, MergeMode::UpdateExisting);
     skillMerger.merge(mFarmSkillDic, {info, msg::sFarmInfo::kFarmSkillsFieldNumber}, MergeMode::AddNew);
 }

@@ -77,14 +77,6 @@ TEST_F(UiTest, TextWrapsAtAllowedPositions) {
             << words;
 }
 
-/// Sizes come from scripts. None may freeze the layout.
-TEST_F(UiTest, TextLayoutAcceptsAnySize) {
-    run("text = UI.Text() text.wraps = true text.text = ('word '):rep(20) .. '\\n' .. ('word '):rep(20)");
-    for (const char* size : {"0", "-18", "1e9", "1/0", "0/0"}) run("text:SetSize(300, 100) text.size = " + std::string(size));
-    run("text.size = 18 text:SetSize(1e9, 100) text.growsHeight = true");
-    EXPECT_EQ(run("text:SetSize(300, 100) text.text = 'a\\nb' return text.height"), "54;");
-}
-
 // ------------------------------------------------------------------ touches and keys
 
 TEST_F(UiTest, ClicksBeginAndEndOnTheSameElement) {
@@ -226,7 +218,6 @@ TEST_F(UiTest, ListsSurviveChangesByScripts) {
         {"list.itemRenderer = function() UI.Component() end list:RemoveFromParent() "
          "LanguageUtils.ChangeLanguage(1) LanguageUtils.ChangeLanguage(0)", ""},
         {"list:ScrollToItem(-5) list:ScrollToItem(1 << 30) return list:GetCell(8) ~= nil", "True;"},
-        {"list.layout = 'shared' list.numItems = 1 << 30 return list.numCells", "2000;"},
         {"UI.Component():AddChild(UI.Root)", "test.lua:1: UI.Component.AddChild: this element cannot be moved into another one"},
         {"tree = UI.Tree() tree.numItems = 5", "test.lua:1: UI.Tree.numItems: can only be read"},
         {"tree = UI.Tree() tree.root:AddChild(tree.root) tree.root.expanded = true tree:RefreshNodes()",

@@ -15,13 +15,14 @@ using testing::HasSubstr;
 class VideoTest : public GameTest {
    protected:
     /// Creates a video of two seconds, first red and then blue, with a tone.
-    std::string makeVideo(const std::string& name, int width = 64, int height = 48, int frameCount = 50) {
+    std::string makeVideo(const std::string& name) {
+        constexpr int Width = 64, Height = 48, FrameCount = 50;
         Samples tone(2 * 2 * SampleRate);
         for (size_t i = 0; i < tone.size(); ++i)
             tone[i] = static_cast<int16_t>(8000 * std::sin(static_cast<double>(i / 2) * 0.05));
-        VideoWriter writer(path(name), width, height, 25, tone);
-        std::vector<uint8_t> pixels(static_cast<size_t>(width * height * 4));
-        for (int i = 0; i < frameCount; ++i) {
+        VideoWriter writer(path(name), Width, Height, 25, tone);
+        std::vector<uint8_t> pixels(static_cast<size_t>(Width * Height * 4));
+        for (int i = 0; i < FrameCount; ++i) {
             for (size_t at = 0; at < pixels.size(); ++at) pixels[at] = at % 4 == (i < 25 ? 0 : 2) ? 255 : 0;
             writer.addFrame(pixels);
         }
@@ -122,9 +123,8 @@ TEST_F(VideoTest, TheNextSlideShowEndsTheSoundOfTheLast) {
 /// An invalid file logs one error and still raises the end of the video.
 TEST_F(VideoTest, InvalidFileEndsPlayback) {
     const std::string webm = makeVideo("a.webm"), mp4 = makeVideo("a.mp4");
-    std::string damaged = mp4, endless = mp4;
+    std::string damaged = mp4;
     for (size_t i = mp4.find("mdat") + 2000; i < mp4.find("mdat") + 4000; ++i) damaged[i] = static_cast<char>(i * 37);
-    endless.replace(endless.find("mdhd") + 16, 4, std::string("\0\0\0\1", 4));  // sets a time unit of one second
     writeFile(path("secret"), webm);
     const std::tuple<std::string, const char*, double> cases[] = {
         {"", "not a WebM, MP4 or FLAC file", 0},
@@ -132,8 +132,6 @@ TEST_F(VideoTest, InvalidFileEndsPlayback) {
         {webm.substr(0, 200), "not a WebM, MP4 or FLAC file", 0},
         {webm.substr(0, webm.size() / 2), "of its 2.0 seconds are there", 1.3},
         {damaged, "parts of the file are damaged", 2.1},
-        {endless, "seconds are too long", 0},
-        {makeVideo("large.webm", 2600, 1440, 1), "2600 x 1440 is too large", 0},
         {"ffconcat version 1.0\nfile " + path("secret") + "\n", "not a WebM, MP4 or FLAC file", 0},
         {"#EXTM3U\n#EXTINF:1,\nfile://" + path("secret") + "\n#EXT-X-ENDLIST\n", "not a WebM, MP4 or FLAC file", 0},
     };

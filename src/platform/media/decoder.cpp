@@ -24,13 +24,9 @@ MediaInfo readMediaInfo(std::string_view bytes) {
 }
 
 Samples decodeSamples(std::string_view bytes) {
-    constexpr size_t MaxSamples = 600 * SampleRate * 2;  // ten minutes
     const auto track = decoder().openAudio(bytes, {});
     Samples samples;
-    for (AudioChunk chunk; track->read(chunk);) {
-        samples.insert(samples.end(), chunk.samples.begin(), chunk.samples.end());
-        if (samples.size() > MaxSamples) throw FormatError("the sound is longer than ten minutes");
-    }
+    for (AudioChunk chunk; track->read(chunk);) samples.insert(samples.end(), chunk.samples.begin(), chunk.samples.end());
     if (samples.empty()) throw FormatError("the file contains no sound");
     return samples;
 }

@@ -11,11 +11,10 @@ struct MediaInfo {
     double startTime = 0, length = 0;  ///< seconds; the available length if the file is truncated
     std::string error;                 ///< why the file cannot be played, or not completely; empty if it can
 };
-/// Examines a file; an invalid one returns an `error`. Files can come from the network, so the decoder rejects very
-/// large or long ones, and no file can open another.
+/// Examines a file; an invalid one returns an `error`.
 MediaInfo readMediaInfo(std::string_view bytes);
 
-/// Decodes a whole sound. Throws a FormatError if there is none, or if it is longer than ten minutes.
+/// Decodes a whole sound. Throws a FormatError if there is none.
 Samples decodeSamples(std::string_view bytes);
 
 /// Decodes the frames (`VideoFrame`) or the sound (`AudioChunk`) of a file one after another. The bytes must outlive

@@ -1,7 +1,5 @@
 #include "platform/scene/effect.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -75,12 +73,6 @@ void Motion::lateUpdate() {
         figure->phase = progress * steps * 2 * std::numbers::pi_v<float>;
 }
 
-static void setSparkCount(Sparks& sparks, int count) {
-    constexpr int Max = 1000;  // more would freeze the game
-    if (count < 0 || count > Max) throw RangeError(fmt::format("0 to {} sparks expected, got {}", Max, count));
-    sparks.count = count;
-}
-
 // The fields that all effect parts have in common.
 #define EFFECT_PART_FIELDS(Class)                                                                                   \
     {"from", &Class::from}, {"to", &Class::to}, {"colors", &Class::colors}, {"size", &Class::size}
@@ -112,7 +104,7 @@ static ClassBinding<Mark, Component> mark("Mark", {
 static ClassBinding<Sparks, Component> sparks("Sparks", {
     EFFECT_PART_FIELDS(Sparks),
     {"form", &Sparks::form},
-    {"count", property(+[](Sparks& self) { return self.count; }, &setSparkCount)},
+    {"count", &Sparks::count},
     {"center", &Sparks::center},
     {"radius", &Sparks::radius},
     {"area", &Sparks::area},

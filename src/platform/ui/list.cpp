@@ -13,8 +13,6 @@
 #include "platform/log.h"
 
 namespace ui {
-static constexpr int MaxCells = 2000;  ///< limits the memory when a wrong cell size makes thousands of items visible
-
 List::List() { layout = Layout::Column; }
 
 void List::setNumItems(int count) {
@@ -70,7 +68,7 @@ Vec2 List::contentSize() const {
 std::pair<int, int> List::visibleRange() const {
     const bool isHorizontal = layout == Layout::Row;
     const float rowLength = (isHorizontal ? mCellSize.x : mCellSize.y) + gap;  // with its gap, along the scroll axis
-    if (layout == Layout::Shared) return {0, std::min(mCount, MaxCells)};
+    if (layout == Layout::Shared) return {0, mCount};
     if (rowLength <= 0) return {0, 0};
     const float from = (isHorizontal ? -mContentOffset.x : -mContentOffset.y) - padding - bleed;
     const float to = from + (isHorizontal ? width() : height()) + 2 * bleed;
@@ -78,8 +76,7 @@ std::pair<int, int> List::visibleRange() const {
     const auto itemsIn = [&](float rows) {
         return static_cast<int>(std::clamp<int64_t>(int64_t{toInt(rows)} * perRow, 0, mCount));
     };
-    const int first = itemsIn(std::floor((from + gap) / rowLength));
-    return {first, std::min(itemsIn(std::ceil(to / rowLength)), first + std::min(MaxCells, mCount - first))};
+    return {itemsIn(std::floor((from + gap) / rowLength)), itemsIn(std::ceil(to / rowLength))};
 }
 
 void List::scrollToItem(int index) {

@@ -12,7 +12,6 @@ namespace {
 constexpr std::u32string_view Closing = U"，。、！？：；）》」』”’…", Opening = U"（《「『“‘";
 constexpr char32_t FirstChinese = 0x2E80;
 constexpr float MinWrappedSize = 10;  ///< font size below which a wrapped text is not reduced to fit
-constexpr float MinSize = 1, MaxSize = 720;  ///< font sizes that scripts and packages can set; others would freeze the layout
 
 /// Lines break after spaces and between Chinese characters, but neither before closing nor after opening punctuation.
 bool forbidsBreak(char32_t before, char32_t next) {
@@ -109,13 +108,12 @@ std::vector<Text::Line> Text::breakLines(const std::string& text, float maxWidth
 Text::TextLayout Text::computeLayout() const {
     const std::string text = displayedText();
     const float maxWidth = growsWidth ? mMaxWidth : width();
-    const float fontSize = size >= MinSize ? std::min(size, MaxSize) : MinSize;
-    TextLayout layout{breakLines(text, wraps ? maxWidth : 0, fontSize), fontSize};
+    TextLayout layout{breakLines(text, wraps ? maxWidth : 0, size), size};
     if (maxWidth <= 0) return layout;
     if (!wraps) {
         const float widest = std::ranges::max_element(layout.lines, {}, &Line::width)->width;
         if (widest <= maxWidth) return layout;
-        layout.size = fontSize * maxWidth / widest;
+        layout.size = size * maxWidth / widest;
         for (Line& line : layout.lines) line.width *= maxWidth / widest;
         return layout;
     }
@@ -124,7 +122,7 @@ Text::TextLayout Text::computeLayout() const {
         layout = {breakLines(text, maxWidth, layout.size - 1), layout.size - 1};
     // Balances the lines: reduces the width as long as that needs no
     // additional line, so that no single word remains at the end.
-    const float step = std::max(fontSize / 2, maxWidth / 200);
+    const float step = std::max(size / 2, maxWidth / 200);
     for (float narrower = maxWidth - step; layout.lines.size() > 1 && narrower > maxWidth / 2; narrower -= step) {
         bool splitsWord = false;
         auto lines = breakLines(text, narrower, layout.size, &splitsWord);

@@ -19,9 +19,6 @@ extern "C" {
 
 #include "platform/error.h"
 
-static constexpr int64_t MaxPixels = 2560 * 1440;
-static constexpr double MaxVideoSeconds = 3600;
-
 static std::string errorText(int error) {
     char text[AV_ERROR_MAX_STRING_SIZE];
     av_strerror(error, text, sizeof text);
@@ -53,8 +50,6 @@ class Container {
         mFile->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); };
         AVDictionary* options = nullptr;
         av_dict_set(&options, "format_whitelist", "webm,mp4,flac", 0);
-        av_dict_set(&options, "codec_whitelist",
-                    "vp8,vp9,libdav1d,h264,hevc,mpeg4,opus,vorbis,aac,mp3float,flac,pcm_s16le,pcm_s16be", 0);
         const int result = avformat_open_input(&mFile, "", nullptr, &options);
         av_dict_free(&options);
         if (result < 0) {
@@ -75,21 +70,13 @@ class Container {
     }
     Codec open(int stream) const {
         const AVCodecParameters& parameters = *mFile->streams[stream]->codecpar;
-        if (int64_t{parameters.width} * parameters.height > MaxPixels)
-            throw FormatError(fmt::format("{} x {} is too large", parameters.width, parameters.height));
         const AVCodec* codec = avcodec_find_decoder(parameters.codec_id);
         Codec context(codec ? avcodec_alloc_context3(codec) : nullptr);
         if (!context) throw FormatError(fmt::format("there is no decoder for {}", avcodec_get_name(parameters.codec_id)));
         check(avcodec_parameters_to_context(context.get(), &parameters), "invalid codec parameters");
-        context->max_pixels = MaxPixels;  // frames may be larger than the header says
-        context->max_samples = 1 << 20;
         context->thread_count = 1;
         context->pkt_timebase = mFile->streams[stream]->time_base;
-        AVDictionary* options = nullptr;
-        av_dict_set(&options, "codec_whitelist", mFile->codec_whitelist, 0);
-        const int result = avcodec_open2(context.get(), codec, &options);
-        av_dict_free(&options);
-        check(result, avcodec_get_name(parameters.codec_id));
+        check(avcodec_open2(context.get(), codec, nullptr), avcodec_get_name(parameters.codec_id));
         return context;
     }
 
@@ -153,7 +140,6 @@ static MediaInfo readInfo(std::string_view bytes) {
     }
     if (end <= begin) throw FormatError("the file is empty");
     MediaInfo info{begin, end - begin, {}};
-    if (info.length > MaxVideoSeconds) throw FormatError(fmt::format("{:.0f} seconds are too long", info.length));
     const double declared = file->duration == AV_NOPTS_VALUE ? 0 : static_cast<double>(file->duration) / AV_TIME_BASE;
     if (info.length < declared - 0.5)
         info.error = fmt::format("only {:.1f} of its {:.1f} seconds are there", info.length, declared);
