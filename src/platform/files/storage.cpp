@@ -118,14 +118,6 @@ void removeInterruptedWrites(const std::string& folder) {
     }
 }
 
-bool createFile(const std::string& path, std::string_view bytes) {
-    const std::string temporary = writeTemporaryFile(path, bytes, 0644);
-    const bool isCreated = ::link(temporary.c_str(), path.c_str()) == 0;  // unlike `rename`, fails if the file exists
-    removeTemporaryFile(temporary);
-    if (!isCreated && errno != EEXIST) fail(path, "written");
-    return isCreated;
-}
-
 void syncFolder(const std::string& folder) {
     const auto sync = [](const std::string& path) {
         const File file{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};

@@ -17,8 +17,6 @@ std::string readRequiredFile(const std::string& path);  ///< throws an IoError i
 void writeFile(const std::string& path, std::string_view bytes);
 /// Removes the temporary files of `writeFile` that killed processes have left in a folder.
 void removeInterruptedWrites(const std::string& folder);
-/// Creates a file atomically. Returns false and changes nothing if it exists already.
-bool createFile(const std::string& path, std::string_view bytes);
 /// Waits until all files below a folder are on the disk, so that a power failure cannot damage them.
 void syncFolder(const std::string& folder);
 uint64_t freeSpace(const std::string& folder);  ///< bytes that can still be written to the folder's disk
