@@ -1,5 +1,3 @@
-#include <fmt/format.h>
-
 #include <CLI/CLI.hpp>
 
 #include <algorithm>
@@ -11,7 +9,6 @@
 #include <thread>
 
 #include "foundation/build_settings.h"
-#include "foundation/notify_mgr.h"
 #include "foundation/singleton.h"
 #include "options.h"
 #include "platform/media/audio_output.h"
@@ -62,30 +59,6 @@ void loadBuildSettings(const Options& options) {
         if (settings.text(name + "Url").empty()) settings.set(name + "Url", resources + "pages/" + name + ".html");
 }
 
-/// Returns the random id by which the game server recognises this device. It is created once and stored with the secrets; the
-/// update does not begin before that has succeeded.
-std::string deviceId() {
-    std::string id = protectedSettings().text("deviceId");
-    if (!id.empty()) return id;
-    std::random_device source;
-    id = fmt::format("{:08x}{:08x}{:08x}{:08x}", source(), source(), source(), source());
-    protectedSettings().set("deviceId", id);
-    protectedSettings().save();
-    return id;
-}
-
-/// Returns the code of the system's language: 41 for traditional Chinese, 40 for simplified Chinese, 10 for all others.
-int systemLanguage() {
-    for (const char* setting : {"LC_ALL", "LC_MESSAGES", "LANG"}) {  // each overrides the next
-        const std::string_view language = std::getenv(setting) ? std::getenv(setting) : "";
-        if (language.empty()) continue;
-        for (const char* traditional : {"zh_TW", "zh_HK", "zh_MO"})
-            if (language.starts_with(traditional)) return 41;
-        return language.starts_with("zh") ? 40 : 10;
-    }
-    return 10;
-}
-
 void prepareDevice(const Options& options) {
     const std::string package = options.package.empty() ? pathBesideProgram("package") : options.package;
     if (!std::filesystem::is_directory(package)) throw IoError(package + " is missing");
@@ -94,7 +67,7 @@ void prepareDevice(const Options& options) {
     device().language = systemLanguage();
     settings().open(options.data + "/settings.json");
     protectedSettings().open(options.data + "/secrets.json", true);
-    device().id = deviceId();
+    device().id = storedDeviceId();
     device().packageId = BuildSettings::get().text("packageId");
     gameRandom().seed(options.seed);
 }
@@ -116,27 +89,6 @@ std::unique_ptr<Window> openWindow(const Options& options) {
     std::error_code unknown;  // then the result is the highest number
     if (std::filesystem::space(options.data, unknown).available < Needed) ::setenv("MESA_SHADER_CACHE_DISABLE", "true", 0);
     return Window::open(options.size.width, options.size.height, !options.screenshot.empty());
-}
-
-/// Prints the progress of a game without a window. Scripts print their own lines in between.
-void printStatus(const char* step) {
-    std::puts(step);
-    std::fflush(stdout);
-}
-void printStatusOnEvents() {
-    constexpr std::pair<GameEvent, const char*> Steps[] = {
-        {GameEvent::HotUpdateLocalOver, "checking for updates"},
-        {GameEvent::HotUpdateOver, "up to date"},
-        {GameEvent::RequestPlayerMsg, "signed in"},
-        {GameEvent::LoginPassFail, "sign-in refused by the server"},
-        {GameEvent::NetClosed, "cannot reach the game server"},
-        {GameEvent::OpenLobbyUI, "lobby opened"},
-        {GameEvent::OpenBattleUI, "battle started"},
-        {GameEvent::OpenBattleResultUI, "battle finished"},
-    };
-    const Value receiver("status");  // any value: nothing removes these listeners
-    for (const auto& [event, step] : Steps)
-        NotifyMgr::GetInstance().OnMsg(event, [step](const Args&) { printStatus(step); }, receiver);
 }
 
 /// Enables what a game without a window must not do: play sounds and open web pages in the system's browser.

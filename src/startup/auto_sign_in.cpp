@@ -1,5 +1,7 @@
 #include "startup/auto_sign_in.h"
 
+#include <cstdio>
+
 #include "flow/scene_mgr.h"
 #include "foundation/notify_mgr.h"
 #include "net/router.h"
@@ -25,4 +27,23 @@ void AutoSignIn::sendNickname() {
     const std::string name = mNicknameAttempts == 1 ? "Wanderer" : "Wanderer " + std::to_string(mNicknameAttempts);
     ++mNicknameAttempts;
     SceneMgr::GetInstance().SendMsg(ESceneEvent::CreateName, {name});
+}
+
+void printStatusOnEvents() {
+    constexpr std::pair<GameEvent, const char*> Steps[] = {
+        {GameEvent::HotUpdateLocalOver, "checking for updates"},
+        {GameEvent::HotUpdateOver, "up to date"},
+        {GameEvent::RequestPlayerMsg, "signed in"},
+        {GameEvent::LoginPassFail, "sign-in refused by the server"},
+        {GameEvent::NetClosed, "cannot reach the game server"},
+        {GameEvent::OpenLobbyUI, "lobby opened"},
+        {GameEvent::OpenBattleUI, "battle started"},
+        {GameEvent::OpenBattleResultUI, "battle finished"},
+    };
+    const Value receiver("status");  // any value: nothing removes these listeners
+    for (const auto& [event, step] : Steps)
+        NotifyMgr::GetInstance().OnMsg(event, [step](const Args&) {
+            std::puts(step);
+            std::fflush(stdout);
+        }, receiver);
 }

@@ -12,3 +12,6 @@ class AutoSignIn : public Object {
     void sendNickname();
     int mFrames = 0, mNicknameAttempts = 0;  // attempts stay 0 if a script signs in
 };
+
+/// Prints the steps of a game without a window. Scripts print their own lines in between.
+void printStatusOnEvents();

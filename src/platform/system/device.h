@@ -20,3 +20,8 @@ struct Device {
     int assetUnloads = 0, garbageCollections = 0;  ///< number of requests to free unused assets and script memory
 };
 Device& device();
+
+/// Returns the random id by which game servers recognise this device. It is created once and stored with the secrets.
+std::string storedDeviceId();
+/// Returns the code of the system's language for `Device::language`.
+int systemLanguage();
