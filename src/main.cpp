@@ -84,10 +84,6 @@ void requestQuit(int) {
 /// Returns null if the game runs without a window. For a screenshot the window is invisible.
 std::unique_ptr<Window> openWindow(const Options& options) {
     if (options.headless && options.screenshot.empty()) return nullptr;
-    // Mesa maps the file of its shader cache into memory, so a full disk would end the program without a message.
-    constexpr uintmax_t Needed = 16 << 20;  // bytes, for the cache and the files that the game stores meanwhile
-    std::error_code unknown;  // then the result is the highest number
-    if (std::filesystem::space(options.data, unknown).available < Needed) ::setenv("MESA_SHADER_CACHE_DISABLE", "true", 0);
     return Window::open(options.size.width, options.size.height, !options.screenshot.empty());
 }
 
