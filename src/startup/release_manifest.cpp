@@ -74,9 +74,7 @@ void AppHeader::LoadFromFile(const std::string& path) { LoadFromBytes(readRequir
 
 /// Reads the lines from last to first, so that the first of two lines with the same key wins.
 void AppHeader::LoadFromBytes(const std::string& bytes) {
-    constexpr size_t SizeLimit = 1 << 16;  // in bytes
     if (bytes.empty()) throw FormatError("the version header is empty");
-    if (bytes.size() > SizeLimit) throw FormatError("the version header is too large");
     mData = StringUtils::RemoveUTF8BOM(bytes);
     auto lines = linesOf(mData);
     std::erase_if(lines, [](std::string_view line) { return line.find(Delimiter) == line.npos; });
@@ -138,9 +136,7 @@ void AssetMd5Mgr::LoadFromBytes(const std::string& bytes) {
         if (parts.size() < 3) throw FormatError("the list of bundles has a line without name, digest and size");
         if (!isBundleName(parts[0])) throw FormatError("a bundle may not be named \"" + std::string(parts[0]) + "\"");
         const std::string name(parts[0]);
-        const auto length = parseNumber<double>(parts[2]);
-        if (!(length >= 0 && length < 1e12)) throw FormatError("the bundle " + name + " has no size");  // also "nan"
-        entries[name] = {name, std::string(parts[1]), length};
+        entries[name] = {name, std::string(parts[1]), parseNumber<double>(parts[2])};
     }
     mAssetDict = std::move(entries);
     mData = text;

@@ -21,9 +21,6 @@ class WebTest : public GameTest {
                 return false;
             });
         });
-        server.Get("/headers", [](const auto&, auto& answer) {
-            for (int i = 0; i < 100; ++i) answer.set_header("name" + std::to_string(i), std::string(50'000, 'x'));
-        });
         server.Post("/echo", [](const auto& request, auto& answer) {
             answer.set_content(request.get_header_value("Content-Type") + " " + request.body, "text/plain");
         });
@@ -46,7 +43,6 @@ TEST_F(WebTest, ReportsTheResult) {
         {WebRequest::get(here("/moved")), Result::Success, "text"},
         {WebRequest::get(here("/none")), Result::ProtocolError, ""},
         {WebRequest::get(here("/cut")), Result::DataError, "half"},
-        {WebRequest::get(here("/headers")), Result::DataError, ""},
         {WebRequest::get("http://127.0.0.1:1/good"), Result::ConnectionError, ""},
         {WebRequest::postJson(here("/echo"), "{}"), Result::Success, "application/json {}"},
         {WebRequest::fromFile(path("packaged")), Result::Success, "text"},

@@ -7,9 +7,6 @@
 
 #include "platform/error.h"
 
-// Limits for the unpacked size in bytes: a small archive can unpack to more than the available memory.
-static constexpr uint64_t FileLimit = uint64_t{256} << 20, ArchiveLimit = 4 * FileLimit;
-
 ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(bytes)), mName(std::move(name)) {
     if (mBytes.empty()) throw FormatError(mName + " is no archive: it is empty");  // the library would create a new archive
     zip_error_t error;
@@ -23,16 +20,11 @@ ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(byt
         throw FormatError(mName + " is no archive: " + reason);
     }
     zip_error_fini(&error);
-    uint64_t size = 0;
-    for (zip_uint64_t i = 0, count = static_cast<zip_uint64_t>(zip_get_num_entries(archive, 0)); i < count; ++i) {
-        zip_stat_t stat;
-        if (zip_stat_index(archive, i, 0, &stat) != 0) continue;
-        mNames.emplace_back(stat.name);
-        size += std::min(stat.size, ArchiveLimit + 1);
-    }
-    if (size > ArchiveLimit) {
+    for (zip_uint64_t i = 0, count = static_cast<zip_uint64_t>(zip_get_num_entries(archive, 0)); i < count; ++i)
+        mNames.emplace_back(zip_get_name(archive, i, 0));
+    if (mNames.empty()) {
         zip_discard(archive);
-        throw FormatError(mName + " is too large");
+        throw FormatError(mName + " has no files");
     }
     mArchive = archive;
 }
@@ -42,7 +34,6 @@ std::optional<std::string> ZipReader::read(const std::string& name) const {
     auto* archive = static_cast<zip_t*>(mArchive);
     zip_stat_t stat;
     if (zip_stat(archive, name.c_str(), 0, &stat) != 0) return std::nullopt;
-    if (stat.size > FileLimit) throw FormatError(mName + ": " + name + " is too large");
     const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen(archive, name.c_str(), 0), &zip_fclose);
     std::string bytes(stat.size, '\0');
     // The library compares the checksum only when it is asked to read beyond the end.

@@ -5,7 +5,7 @@
 #include <vector>
 
 /// Reads a ZIP archive from memory. Throws a FormatError with the archive's name for invalid or damaged data, checked by
-/// checksums, and for archives that would unpack to more than 1 GB, or have a file of more than 256 MB.
+/// checksums, and for archives without files.
 class ZipReader {
    public:
     ZipReader(std::string bytes, std::string name);

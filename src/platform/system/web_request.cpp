@@ -8,7 +8,6 @@
 #include "platform/system/url.h"
 
 namespace {
-constexpr size_t SizeLimit = size_t{256} << 20, HeaderLimit = 256 << 10;  // of a response, in bytes
 bool sPlainHttp = false;
 
 /// Returns the handle that runs all requests. Sharing it lets later requests reuse open connections.
@@ -52,22 +51,14 @@ struct WebRequest::Transfer {
     curl_slist* headers = nullptr;
     char reason[CURL_ERROR_SIZE] = "";
     std::string rejection;  // why a redirect was not followed; see `urlError`
-    size_t headerSize = 0;  // of all responses so far, with trailers
     ~Transfer() {
         curl_multi_remove_handle(curlMulti(), handle);
         curl_easy_cleanup(handle);
         curl_slist_free_all(headers);
     }
     static size_t appendBytes(const char* data, size_t, size_t size, void* request) {
-        std::string& bytes = static_cast<WebRequest*>(request)->bytes;
-        if (bytes.size() + size > SizeLimit) return 0;
-        bytes.append(data, size);
+        static_cast<WebRequest*>(request)->bytes.append(data, size);
         return size;
-    }
-    static size_t countHeader(const char*, size_t, size_t size, void* transfer) {
-        size_t& total = static_cast<Transfer*>(transfer)->headerSize;
-        total += size;
-        return total > HeaderLimit ? 0 : size;
     }
     /// Called by libcurl before each request, so that the URLs of redirects are checked, too.
     static int check(void* transfer, char*, char*, int, int) {
@@ -120,8 +111,6 @@ void WebRequest::start(const std::string& url, const std::string* json, int time
     curl_easy_setopt(handle, CURLOPT_PRIVATE, this);
     curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, &Transfer::appendBytes);
     curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
-    curl_easy_setopt(handle, CURLOPT_HEADERFUNCTION, &Transfer::countHeader);
-    curl_easy_setopt(handle, CURLOPT_HEADERDATA, mTransfer.get());
     curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, mTransfer->reason);
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // a request that ends does not wait for its DNS look-up
@@ -165,7 +154,7 @@ bool WebRequest::done() const {
         const std::string reason = !transfer.rejection.empty() ? transfer.rejection
                                    : transfer.reason[0]      ? transfer.reason
                                                              : curl_easy_strerror(code);
-        if (code == CURLE_PARTIAL_FILE || code == CURLE_WRITE_ERROR || code == CURLE_BAD_CONTENT_ENCODING)
+        if (code == CURLE_PARTIAL_FILE || code == CURLE_BAD_CONTENT_ENCODING)
             request->end(Result::DataError, reason);
         else if (code != CURLE_OK)
             request->end(Result::ConnectionError, reason);

@@ -23,7 +23,7 @@ class WebRequest : public Waitable {
         Success,
         ConnectionError,  ///< there was no response, or the URL was rejected
         ProtocolError,    ///< the response has an error status, or the file does not exist
-        DataError,        ///< the response was truncated or too large, or the file cannot be read
+        DataError,        ///< the response was truncated, or the file cannot be read
     };
     /// Starts a download. `timeoutSeconds` limits the whole request; 0 for no limit.
     static std::shared_ptr<WebRequest> get(const std::string& url, int timeoutSeconds = 0);
