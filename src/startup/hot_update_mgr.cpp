@@ -22,10 +22,9 @@ static EnumBinding<Task> updateTasks("HotUpdateMgr.UpdateTask", {
 
 struct HotUpdateMgr::TaskRow {
     enum Source { None, Package, Server } from = None;
-    const char* file = nullptr;  // null: the next bundle of `bundleQueue`
+    const char* file = nullptr;  // null: the next of `mBundles`
     void (HotUpdateMgr::*handler)(const TaskRow&, std::string bytes) = nullptr;
-    std::string AppHeader::*versionField = nullptr;  // the file's version in the header
-    std::deque<AssetMd5Cfg> HotUpdateMgr::*bundleQueue = nullptr;  // the task repeats until this queue is empty
+    std::string AppHeader::*versionField = nullptr;  // the version of a packaged file in the header
 };
 
 const HotUpdateMgr::TaskRow& HotUpdateMgr::rowOf(UpdateTask task) {
@@ -34,19 +33,19 @@ const HotUpdateMgr::TaskRow& HotUpdateMgr::rowOf(UpdateTask task) {
     static const TaskRow rows[] = {  // in the order of `UpdateTask`
         {},
         {TaskRow::Package, "Header.bin", &Mgr::compareWithPackage},
-        {TaskRow::None, nullptr, &Mgr::clearFolder},
+        {TaskRow::None, nullptr, &Mgr::beginPackage},
         {TaskRow::Package, "Configs.bin", &Mgr::unpack, &Header::configVersion},
         {TaskRow::Package, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
         {TaskRow::Package, "Md5Config.txt", &Mgr::readPackagedBundleList, &Header::assetBundleVersion},
-        {TaskRow::Package, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mLocalBundleLst},
+        {TaskRow::Package, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion},
         {TaskRow::None, nullptr, &Mgr::endLocalPhase},
         {TaskRow::Server, "Header.bin", &Mgr::compareWithServer},
         {},  // CheckAppVer: `compareWithServer` does this
-        {TaskRow::Server, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
-        {TaskRow::Server, "Configs.bin", &Mgr::unpack, &Header::configVersion},
-        {TaskRow::Server, "Md5Config.txt", &Mgr::compareBundles, &Header::assetBundleVersion},
-        {},  // DeleteBundle: `StagedRelease::install` does this
-        {TaskRow::Server, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mUpdateBundleLst},
+        {TaskRow::Server, "Lua.bin", &Mgr::unpack},
+        {TaskRow::Server, "Configs.bin", &Mgr::unpack},
+        {TaskRow::Server, "Md5Config.txt", &Mgr::compareBundles},
+        {},  // DeleteBundle: `StagedRelease::addBundles` does this
+        {TaskRow::Server, nullptr, &Mgr::saveBundle},
         {TaskRow::None, nullptr, &Mgr::endUpdate},
     };
     return rows[size_t(task)];
@@ -54,8 +53,6 @@ const HotUpdateMgr::TaskRow& HotUpdateMgr::rowOf(UpdateTask task) {
 
 namespace {
 constexpr int MaxFailures = 3;  // in a row; then the game starts with the installed release
-
-std::string installedHeaderPath() { return installedPath(AppHeader::ResHdrFileName); }
 
 /// Returns names and contents of all files in an archive. Throws if one is damaged, so that nothing of it is written.
 std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, const std::string& name) {
@@ -81,10 +78,9 @@ void HotUpdateMgr::BeginHotUpdate() {
     Resume();
     mFailures = 0;
     mTaskQueue.Clear();
+    mModify = false;
     mRemoteHeader = {};
-    mRemoteMgr = mLocalMgr = {};
-    mLocalBundleLst.clear();
-    mUpdateBundleLst.clear();
+    mBundles.clear();
     mTaskQueue.AppendTasks({Task::CheckLocalHeadRes, Task::ComplateLocalResources});
 }
 
@@ -120,9 +116,8 @@ void HotUpdateMgr::beginTask() {
     const Task task = mTaskQueue.currentTask();
     if (task == Task::None) return;
     const TaskRow& row = rowOf(task);
-    if (row.bundleQueue && (this->*row.bundleQueue).empty()) return mTaskQueue.DoneCurrentTask();
     if (row.from == TaskRow::None) return runTask({});
-    const std::string file = row.file ? row.file : (this->*row.bundleQueue).front().mAssetName;
+    const std::string file = row.file ? row.file : mBundles.front().mAssetName;
     if (row.from == TaskRow::Package) {
         mRequestUrl = ResConfig::internalResDir() + file;
         Log::d("UpdateManager Begin RequestLocalData srcPath=", mRequestUrl);
@@ -131,20 +126,15 @@ void HotUpdateMgr::beginTask() {
         // A random number in each URL keeps caches from answering with an older file.
         mRequestUrl = serverBaseUrl() + percentEncodePath(file) + "?" + std::to_string(std::random_device()() >> 1);
         Log::d("UpdateManager Begin RequestRemoteWithPath srcPath=", mRequestUrl);
-        // A server that sends a manifest very slowly must not delay a game that could start without the update.
-        constexpr int ManifestTimeout = 30;  // seconds
-        const bool isManifest = task == Task::CheckRemoteHeadRes || task == Task::CheckRemoteBundleConfig;
-        mRequest = WebRequest::get(mRequestUrl, isManifest && mLocalHeader.hasAllContent() ? ManifestTimeout : 0);
+        mRequest = WebRequest::get(mRequestUrl);
     }
 }
 
 /// Returns the URL of the release's folder. The header is requested from the URL in the build settings, or else in the
-/// installed header; all other files from the URL in the server's header, if that has one. Every second attempt uses the URL in
-/// the package: an installed release with a wrong one would otherwise be the player's last.
+/// installed header; all other files from the URL in the server's header, if that has one.
 std::string HotUpdateMgr::serverBaseUrl() const {
-    const std::string setting = BuildSettings::get().text("resourceUrl");
-    const bool usesPackage = mFailures % 2 == 1 && !mStreamHeader.resourceBaseUrl.empty();
-    std::string url = setting.empty() ? (usesPackage ? mStreamHeader : mLocalHeader).resourceBaseUrl : setting;
+    std::string url = BuildSettings::get().text("resourceUrl");
+    if (url.empty()) url = mLocalHeader.resourceBaseUrl;
     if (mTaskQueue.currentTask() != Task::CheckRemoteHeadRes && !mRemoteHeader.resourceBaseUrl.empty())
         url = mRemoteHeader.resourceBaseUrl;
     if (!url.ends_with('/')) url += '/';
@@ -173,7 +163,6 @@ static const char* failureName(WebRequest::Result failure, bool fromServer) {
 void HotUpdateMgr::finishRequest() {
     const auto request = std::exchange(mRequest, nullptr);
     const bool fromServer = rowOf(mTaskQueue.currentTask()).from == TaskRow::Server;
-    mHasInvalidDate = request->hasInvalidDate();
     if (request->result() == WebRequest::Result::Success) {
         Log::d("UpdateManager WebRequest ", fromServer ? "Remote " : "", "Sucess srcPath=", mRequestUrl);
         return runTask(std::move(request->bytes));
@@ -193,28 +182,18 @@ void HotUpdateMgr::runTask(std::string bytes) {
     try {
         (this->*row.handler)(row, std::move(bytes));
         mFailures = 0;
-    } catch (const IoError& error) {
-        logFailure("disk", task, error.what(), mRequestUrl);
-        mTaskQueue.InsertTasksAtFront({task});
-        return retryLater(GameEvent::HotUpdateFail);
     } catch (const std::exception& error) {
-        logFailure("DataProcessingError", task, error.what(), mRequestUrl);
-        if (row.from == TaskRow::Server) {
+        const bool isDiskError = dynamic_cast<const IoError*>(&error);
+        logFailure(isDiskError ? "disk" : "DataProcessingError", task, error.what(), mRequestUrl);
+        if (isDiskError || row.from == TaskRow::Server) {
             mTaskQueue.InsertTasksAtFront({task});
-            return retryLater(GameEvent::HotUpdateConnectError);
+            return retryLater(isDiskError ? GameEvent::HotUpdateFail : GameEvent::HotUpdateConnectError);
         }
-        skipTask(row);
+        // A packaged file is missing or damaged: without its version, it is downloaded.
+        if (row.versionField) (mLocalHeader.*row.versionField).clear();
+        mLocalHeader.mData.clear();  // differs from the server's text now, so that `endUpdate` installs the server's release
+        mBundles.clear();
     }
-    if (row.bundleQueue && !(this->*row.bundleQueue).empty()) mTaskQueue.InsertTasksAtFront({task});
-}
-
-/// Continues without a packaged file that is missing or damaged. The update from the server replaces it.
-void HotUpdateMgr::skipTask(const TaskRow& row) {
-    if (row.versionField) (mLocalHeader.*row.versionField).clear();
-    mLocalHeader.mData.clear();  // differs from the server's text now, so that `endUpdate` installs the server's release
-    if (!row.bundleQueue) return;
-    mLocalMgr.mAssetDict.erase((this->*row.bundleQueue).front().mAssetName);
-    (this->*row.bundleQueue).pop_front();
 }
 
 /// Retries the task after a delay that doubles up to 30 s. After `MaxFailures` failures in a row the game starts with the
@@ -223,17 +202,17 @@ void HotUpdateMgr::retryLater(GameEvent event) {
     ++mFailures;
     raiseUpdateEvent(event);
     const bool isLocalPhase = mTaskQueue.currentTask() < Task::CheckRemoteHeadRes;
-    // A complete staged release may have replaced some of the installed files already.
-    const bool canDoWithoutStaged = (isLocalPhase || mLocalHeader.hasAllContent()) && !StagedRelease::isComplete();
-    if (canDoWithoutStaged && mFailures >= MaxFailures && event == GameEvent::HotUpdateFail)
-        tryRun("hot update", [] { StagedRelease::begin(false); });  // frees disk space for the package and the player's settings
-    if (canDoWithoutStaged && mFailures >= MaxFailures && !isLocalPhase) {
-        Log::w("update postponed until the next start");
-        mTaskQueue.Clear();
-        return raiseUpdateEvent(GameEvent::HotUpdateOver);
+    // A complete staged release may have replaced a part of the installed one already.
+    if (mFailures < MaxFailures || isLocalPhase || !mLocalHeader.hasAllContent() || StagedRelease::isComplete()) {
+        mPause = true;
+        mSecondsUntilResume = std::min(30.0, std::ldexp(1, mFailures));  // seconds: 2, 4, 8, 16, 30, 30
+        return;
     }
-    mPause = true;
-    mSecondsUntilResume = std::min(30.0, std::ldexp(1, mFailures));  // seconds: 2, 4, 8, 16, 30, 30
+    Log::w("update postponed until the next start");
+    if (event == GameEvent::HotUpdateFail)  // frees disk space for the player's settings
+        tryRun("hot update", [] { StagedRelease::begin(false); });
+    mTaskQueue.Clear();
+    raiseUpdateEvent(GameEvent::HotUpdateOver);
 }
 
 // ------------------------------------------------------------------ tasks without the server
@@ -241,8 +220,9 @@ void HotUpdateMgr::retryLater(GameEvent event) {
 /// Returns whether files of the installed release are missing or damaged. Of a bundle only the archive's directory is
 /// read, because bundles are large.
 static bool isDamaged(const AppHeader& header) {
-    const auto list = readReleaseManifest<AssetMd5Mgr>(installedPath(AssetMd5Mgr::FileName));
-    return std::ranges::any_of(list.mAssetDict, [](const auto& bundle) { return !isArchive(installedPath(bundle.first)); }) ||
+    const auto bundles = readReleaseManifest<AssetMd5Mgr>(installedPath(AssetMd5Mgr::FileName)).mAssetDict;
+    return (!header.assetBundleVersion.empty() && bundles.empty()) ||
+           std::ranges::any_of(bundles, [](const auto& bundle) { return !isArchive(installedPath(bundle.first)); }) ||
            (!header.configVersion.empty() && !isIntact("Configs")) || (!header.luaCodeVersion.empty() && !isIntact("Lua"));
 }
 
@@ -262,24 +242,18 @@ void HotUpdateMgr::compareWithPackage(const TaskRow&, std::string header) {
     raiseUpdateEvent(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
     if (!protectedSettings().save()) throw IoError("the data folder cannot be written");  // the player would lose a new account
     StagedRelease::install();  // finishes an installation that was interrupted
-    mLocalHeader = mStreamHeader = {};
-    if (fileExists(installedHeaderPath())) {
-        mLocalHeader = readReleaseManifest<AppHeader>(installedHeaderPath());
-        logVersion("LocalHeader", mLocalHeader);
-        if (isDamaged(mLocalHeader)) {
-            Log::w("downloaded files are missing or damaged: restoring them");
-            mLocalHeader = {};
-        }
+    mLocalHeader = readReleaseManifest<AppHeader>(installedPath(AppHeader::ResHdrFileName));
+    logVersion("LocalHeader", mLocalHeader);
+    if (isDamaged(mLocalHeader)) {
+        Log::w("downloaded files are missing or damaged: restoring them");
+        mLocalHeader = {};
     }
-    if (!header.empty() && tryRun("the packaged release", [&] { mStreamHeader = parseHeader(header); }))
-        logVersion("StreamHeader", mStreamHeader);
-    // Files for an older program may not fit this one, so they are always replaced. Otherwise a package that lacks content must
-    // not replace a complete release.
-    const bool isForOlderProgram = isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion);
-    const bool mayReplaceInstalled = mStreamHeader.hasAllContent() || !mLocalHeader.hasAllContent();
-    if (isForOlderProgram || (mayReplaceInstalled && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
+    AppHeader packaged;
+    if (tryRun("the packaged release", [&] { packaged = parseHeader(header); })) logVersion("StreamHeader", packaged);
+    if (isNewerVersion(packaged.appVersion, mLocalHeader.appVersion) ||
+        isNewerVersion(packaged.resVsersion, mLocalHeader.resVsersion)) {
         Log::d("New StreamHeader Version 全量更新本地资源");
-        mLocalHeader = mStreamHeader;
+        mLocalHeader = packaged;
         mTaskQueue.InsertTasksAtFront({Task::ClearLocalResource, Task::ExtractLocalConfig, Task::ExtractLocalLuaCode,
                                        Task::ExtractBundleMd5Res});
     } else {
@@ -288,25 +262,30 @@ void HotUpdateMgr::compareWithPackage(const TaskRow&, std::string header) {
     if (!mLocalHeader.channel.empty()) AppConfig::Channel = mLocalHeader.channel;  // sent with each sign-in
 }
 
-/// Deletes the installed release, except bundles that the next release may have, too. The header goes first: without it, the
-/// rest is not taken for a complete release if the program is interrupted here.
-void HotUpdateMgr::clearFolder(const TaskRow&, std::string) {
-    removeFiles(installedHeaderPath());
-    StagedRelease::keepInstalledBundles();
-    removeFiles(ResConfig::externalResDir());
+void HotUpdateMgr::beginPackage(const TaskRow&, std::string) {
+    StagedRelease::begin(false);
+    mModify = true;
 }
 
-void HotUpdateMgr::readPackagedBundleList(const TaskRow&, std::string list) {
-    mLocalMgr.LoadFromBytes(list);
-    for (const auto& [name, bundle] : mLocalMgr.mAssetDict) mLocalBundleLst.push_back(bundle);
-    if (!mLocalBundleLst.empty()) mTaskQueue.InsertTasksAtFront({Task::ExtractLocalBundle});
+void HotUpdateMgr::readPackagedBundleList(const TaskRow&, std::string text) {
+    AssetMd5Mgr list;
+    list.LoadFromBytes(text);
+    if (mLocalHeader.assetBundleVersion.empty()) {
+        // The package lacks bundles. The server's release may still have those of the installed one.
+        for (const auto& [name, bundle] : readReleaseManifest<AssetMd5Mgr>(installedPath(AssetMd5Mgr::FileName)).mAssetDict)
+            if (!list.mAssetDict.contains(name) && isArchive(installedPath(name))) list.mAssetDict[name] = bundle;
+        list.mData = list.text();
+    }
+    const auto missing = StagedRelease::addBundles(list);
+    mBundles.assign(missing.begin(), missing.end());
+    if (!missing.empty()) mTaskQueue.InsertTasksAtFront({Task::ExtractLocalBundle});
 }
 
 void HotUpdateMgr::endLocalPhase(const TaskRow&, std::string) {
-    if (!fileExists(installedHeaderPath())) {
-        writeReleaseManifest(installedPath(AssetMd5Mgr::FileName), mLocalMgr.text());
-        syncFolder(ResConfig::externalResDir());  // before the header, which marks the release as complete
-        mLocalHeader.WriteToFile(installedHeaderPath());
+    if (mModify) {
+        mLocalHeader.WriteToFile(StagedRelease::path(AppHeader::ResHdrFileName));
+        StagedRelease::install();
+        mModify = false;
     }
     AddRemoteTasks();
     Log::d("完成本地检查");
@@ -329,17 +308,12 @@ void HotUpdateMgr::compareWithServer(const TaskRow&, std::string header) {
     }
     // A newer installed release stays. One that lacks content is replaced even by an older release.
     if (mLocalHeader.hasAllContent() && (isNewerVersion(mLocalHeader.appVersion, remote.appVersion) ||
-                                   isNewerVersion(mLocalHeader.resVsersion, remote.resVsersion))) {
+                                         isNewerVersion(mLocalHeader.resVsersion, remote.resVsersion))) {
         mRemoteHeader = mLocalHeader;
         return Log::d("本地版本比外网资源更大 removeVersion=", mRemoteHeader.mAppVersion,
                       " resVersion=", mRemoteHeader.mResVersion);
     }
     mRemoteHeader = remote;
-    if (isNewerVersion(mLocalHeader.appVersion, remote.appVersion)) {
-        // Otherwise the package of this program would replace the release at each start, and it would be downloaded again.
-        mRemoteHeader.appVersion = mLocalHeader.appVersion;
-        mRemoteHeader.mData = mRemoteHeader.text("");
-    }
     StagedRelease::begin(mLocalHeader.assetBundleVersion != remote.assetBundleVersion);
     const std::pair<std::string AppHeader::*, Task> kinds[] = {
         {&AppHeader::assetBundleVersion, Task::CheckRemoteBundleConfig},
@@ -350,15 +324,10 @@ void HotUpdateMgr::compareWithServer(const TaskRow&, std::string header) {
         if (mLocalHeader.*version != remote.*version) mTaskQueue.InsertTasksAtFront({task});
 }
 
-/// Returns where a task writes a file: packaged files into the empty download folder, others into the staging folder.
-std::string HotUpdateMgr::targetPath(const TaskRow& row, std::string_view file) {
-    return row.from == TaskRow::Package ? installedPath(file) : StagedRelease::path(file);
-}
-
 /// Unpacks an archive, "Lua.bin" into the folder "Lua", and writes the checksum list of its files beside that.
 void HotUpdateMgr::unpack(const TaskRow& row, std::string archive) {
     const auto files = readArchive(std::move(archive), row.file);
-    const std::string folder = targetPath(row, std::string_view(row.file).substr(0, std::string_view(row.file).find('.')));
+    const std::string folder = StagedRelease::path(std::string_view(row.file).substr(0, std::string_view(row.file).find('.')));
     removeFiles(folder);  // of a failed attempt
     std::string list;
     for (const auto& [name, bytes] : files) {
@@ -368,12 +337,10 @@ void HotUpdateMgr::unpack(const TaskRow& row, std::string archive) {
     writeFile(checksumListPath(folder), list);
 }
 
-void HotUpdateMgr::compareBundles(const TaskRow&, std::string list) {
-    mRemoteMgr.LoadFromBytes(list);
-    mLocalMgr = readReleaseManifest<AssetMd5Mgr>(installedPath(AssetMd5Mgr::FileName));
-    if (mLocalMgr.mAssetDict.empty()) Log::d("不存在本地Md5文件");
-    Log::d("检查需要下载的资源");
-    const auto missing = StagedRelease::prepareDownloads(mRemoteMgr, mRemoteMgr.GetDifferentList(mLocalMgr));
+void HotUpdateMgr::compareBundles(const TaskRow&, std::string text) {
+    AssetMd5Mgr list;
+    list.LoadFromBytes(text);
+    const auto missing = StagedRelease::addBundles(list);
     if (missing.empty()) return;
 
     totalSize = curSizeProgress = 0;
@@ -384,7 +351,7 @@ void HotUpdateMgr::compareBundles(const TaskRow&, std::string list) {
     Log::d("需要更新ab资源包  size=", totalSize, " bundlecount=", missing.size());
     if (totalSize * 1024 > static_cast<double>(freeSpace(device().dataFolder)))
         throw IoError("the disk has no space for " + std::to_string(std::llround(totalSize)) + " KB of bundles");
-    mUpdateBundleLst.assign(missing.begin(), missing.end());
+    mBundles.assign(missing.begin(), missing.end());
     mTaskQueue.InsertTasksAtFront({Task::UpdateBundle});
     raiseUpdateEvent(GameEvent::HotUpdateRemoteTotal, {totalSize});
     if (!device().onMobileData) return;
@@ -393,13 +360,13 @@ void HotUpdateMgr::compareBundles(const TaskRow&, std::string list) {
 }
 
 void HotUpdateMgr::saveBundle(const TaskRow& row, std::string bytes) {
-    auto& queue = this->*row.bundleQueue;
-    const AssetMd5Cfg bundle = queue.front();
-    // Throws if the bundle is damaged. The next start would take an empty one for damaged, too, see `isArchive`.
-    if (readArchive(bytes, bundle.mAssetName).empty()) throw FormatError(bundle.mAssetName + " has no files");
-    writeFile(targetPath(row, bundle.mAssetName), bytes);
-    queue.pop_front();
-    if (row.from == TaskRow::Package) return;
+    const AssetMd5Cfg bundle = mBundles.front();
+    readArchive(bytes, bundle.mAssetName);  // throws if the bundle is damaged
+    writeFile(StagedRelease::path(bundle.mAssetName), bytes);
+    mBundles.pop_front();
+    const bool isPackaged = row.from == TaskRow::Package;
+    if (!mBundles.empty()) mTaskQueue.InsertTasksAtFront({isPackaged ? Task::ExtractLocalBundle : Task::UpdateBundle});
+    if (isPackaged) return;
     curSizeProgress += bundle.length;
     raiseUpdateEvent(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
 }
@@ -409,13 +376,9 @@ void HotUpdateMgr::endUpdate(const TaskRow&, std::string) {
     if (mRemoteHeader.mData == mLocalHeader.mData) {
         StagedRelease::begin(false);  // deletes what an abandoned update has left
     } else {
-        StagedRelease::markComplete(mRemoteHeader);
-        if (!StagedRelease::install()) {  // the installed release is incomplete now: fill the folder again
-            BeginHotUpdate();
-            mPause = true;
-            mSecondsUntilResume = 2;
-            return;
-        }
+        StagedRelease::addInstalledFiles();
+        writeReleaseManifest(StagedRelease::path(AppHeader::ResHdrFileName), mRemoteHeader.mData);
+        StagedRelease::install();
     }
     Log::d("完成热更模块 ");
     Log::d("release ", mRemoteHeader.resVsersion, " for program version ", mRemoteHeader.appVersion);

@@ -42,8 +42,6 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     void Resume();          ///< repeats the cancelled request
     void update() override;
 
-    bool isRetrying() const { return mFailures > 0; }  ///< the last task failed and is retried automatically
-    bool hasInvalidDate() const { return mHasInvalidDate; }  ///< the last request failed for this reason, see `WebRequest`
     const std::string& version() const { return mLocalHeader.resVsersion; }  ///< of the installed release
     double totalSize = 0, curSizeProgress = 0;  ///< kilobytes of bundles to download, and downloaded so far
     double arrivedKilobytes() const;            ///< of the file that is being downloaded, which `curSizeProgress` does not count
@@ -57,13 +55,11 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     void beginTask();
     void finishRequest();
     void runTask(std::string bytes);
-    void skipTask(const TaskRow& row);
     void retryLater(GameEvent event);
     std::string serverBaseUrl() const;
-    static std::string targetPath(const TaskRow& row, std::string_view file);
 
     void compareWithPackage(const TaskRow&, std::string header);
-    void clearFolder(const TaskRow&, std::string);
+    void beginPackage(const TaskRow&, std::string);
     void unpack(const TaskRow& row, std::string archive);
     void readPackagedBundleList(const TaskRow&, std::string list);
     void endLocalPhase(const TaskRow&, std::string);
@@ -75,10 +71,9 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     TaskQueue<UpdateTask> mTaskQueue;
     std::shared_ptr<WebRequest> mRequest;
     std::string mRequestUrl;
-    AppHeader mStreamHeader, mLocalHeader, mRemoteHeader;       // of the package, the installed release, the server's release
-    AssetMd5Mgr mLocalMgr, mRemoteMgr;                          // of the installed release, the server's release
-    std::deque<AssetMd5Cfg> mLocalBundleLst, mUpdateBundleLst;  // bundles still to copy from the package, to download
-    int mFailures = 0;                                          // in a row
-    bool mHasInvalidDate = false;
-    double mSecondsUntilResume = 0;                             // 0: the pause lasts until `Resume` is called
+    AppHeader mLocalHeader, mRemoteHeader;  // of the installed release, the server's release
+    bool mModify = false;                   // the package replaces the installed release
+    std::deque<AssetMd5Cfg> mBundles;       // still to copy from the package, or to download
+    int mFailures = 0;                      // in a row
+    double mSecondsUntilResume = 0;         // 0: the pause lasts until `Resume` is called
 };

@@ -24,8 +24,6 @@ static constexpr const char* StatusTexts[][3] = {
     {"Updating resources", "正在更新資源:", "正在更新资源:"},
     {"Some skills can control the launch direction.", "正在加載配置", "正在加载配置"},
     {"No connection. Trying again...", "連線失敗，正在重試...", "连接失败，正在重试..."},
-    {"No secure connection. Is the date of this device right?", "無法安全連線，此裝置的日期是否正確？",
-     "无法安全连接，此设备的日期是否正确？"},
     {"Cannot save the game's files. Is the disk full?", "無法儲存遊戲檔案，磁碟是否已滿？", "无法保存游戏文件，磁盘是否已满？"},
 };
 
@@ -72,10 +70,7 @@ void LaunchView::initData(UIPanel* panel) {
     listen(GameEvent::HotUpdateRemoteDataNetwork, [this](const Args&) { setRemoteDataNetWork(); });
     listen(GameEvent::HotUpdateOver, [this](const Args&) { handleUpdateOver(); });
     listen(GameEvent::DownLoadApp, [this](const Args& args) { handleDownLoadApp(args); });
-    listen(GameEvent::HotUpdateConnectError, [this](const Args&) {
-        const HotUpdateMgr* const updater = HotUpdateMgr::TryGetInstance();
-        showStatus(updater && updater->hasInvalidDate() ? InvalidDate : NoConnection);
-    });
+    listen(GameEvent::HotUpdateConnectError, [this](const Args&) { showStatus(NoConnection); });
     listen(GameEvent::HotUpdateFail, [this](const Args&) { showStatus(StorageFailed); });
 
     onClick("confirmPBtn", &LaunchView::OnClickPrivacy);
@@ -119,24 +114,10 @@ void LaunchView::selectPage(const char* controller, int page) {
     found->select(page);
 }
 
-std::string LaunchView::statusText(Status status, const std::string& sizes) {
-    const std::string text = StatusTexts[status][language()];
-    return text + (sizes.empty() || text.ends_with(':') ? "" : " ") + sizes;
-}
-
 void LaunchView::showStatus(Status status, const std::string& sizes) {
-    const std::string text = statusText(status, sizes);
-    if (sAutoAccept) Log::d(text);
-    const ui::Element* const line = requireElement("loadProgress");
-    if (status < NoConnection)
-        mStatusBeforeError.clear();
-    else if (mStatusBeforeError.empty() && line)
-        mStatusBeforeError = line->text();
-    setStatusText(text);
-}
-
-void LaunchView::setStatusText(const std::string& text) {
-    if (ui::Element* const line = requireElement("loadProgress")) line->setText(text);
+    const std::string text = StatusTexts[status][language()];
+    if (ui::Element* const line = requireElement("loadProgress"))
+        line->setText(text + (sizes.empty() || text.ends_with(':') ? "" : " ") + sizes);
 }
 
 bool LaunchView::autoAccepts(const char* question) {
@@ -161,9 +142,8 @@ void LaunchView::Release() { object().destroy(); }
 /// Shows how much has been downloaded, also of the file that is arriving: on a slow connection one file can take minutes.
 void LaunchView::showDownload(double kilobytes) {
     const bool hasTotal = totalNum > 0;  // false while scripts and tables are downloaded, before the bundles
-    setStatusText(statusText(Updating, getStr(kilobytes) + (hasTotal ? "/" + getStr(totalNum) : "")));
+    showStatus(Updating, getStr(kilobytes) + (hasTotal ? "/" + getStr(totalNum) : ""));
     if (hasTotal) mFillAmount = 0.4f + static_cast<float>(0.6 * (kilobytes / totalNum));
-    mStatusBeforeError.clear();
 }
 
 /// Moves the progress bar to its target by a quarter of its length per second. The bar never moves back.
@@ -171,8 +151,6 @@ void LaunchView::update() {
     const HotUpdateMgr* const updater = HotUpdateMgr::TryGetInstance();
     if (const double arrived = updater ? updater->arrivedKilobytes() : 0; arrived > 0)
         showDownload(updater->curSizeProgress + arrived);
-    else if (!mStatusBeforeError.empty() && !(updater && updater->isRetrying()))
-        setStatusText(std::exchange(mStatusBeforeError, {}));
     auto* const bar = dynamic_cast<ui::Shape*>(requireElement("progressBar"));
     if (!bar || mCurFillAmount >= mFillAmount) return;
     mCurFillAmount += loop().time().dt * 0.25f;

@@ -22,7 +22,7 @@ class LaunchView : public Component {
 
    private:
     void showPrivacyPage(bool shows);
-    enum Status { Checking, Updating, Loading, NoConnection, InvalidDate, StorageFailed };
+    enum Status { Checking, Updating, Loading, NoConnection, StorageFailed };
     enum Page { Progress, Privacy, NewApplication };
 
     void onLocalOver();
@@ -47,14 +47,11 @@ class LaunchView : public Component {
     void openPage(const std::string& address);
     void openInBrowser(const std::string& address, std::function<void()> opened = {});
     void showNote(const std::string& text);
-    static std::string statusText(Status status, const std::string& sizes);
     void showStatus(Status status, const std::string& sizes = {});
     void showDownload(double kilobytes);
-    void setStatusText(const std::string& text);
 
     Ref<ui::Group> mPanel;
     double totalNum = 0;  ///< kilobytes
     float mFillAmount = 0, mCurFillAmount = 0;  // target and current value of the progress bar, 0 to 1
     std::string mAppUrl;
-    std::string mStatusBeforeError;  // empty unless the status text shows an error
 };

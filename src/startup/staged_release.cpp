@@ -18,8 +18,7 @@ std::string checksumLine(const std::string& file, std::string_view bytes) { retu
 
 bool isIntact(const std::string& folder) {
     const auto list = readFile(installedPath(checksumListPath(folder)));
-    if (!list) return !listFiles(installedPath(folder)).empty();  // installed by a version without checksum lists
-    return std::ranges::all_of(*list | std::views::split('\n'), [&](const auto& range) {
+    return list && std::ranges::all_of(*list | std::views::split('\n'), [&](const auto& range) {
         const std::string_view line(range.begin(), range.end());
         if (line.empty()) return true;
         const std::string file(line.substr(std::min(line.size(), DigestLength + 1)));
@@ -44,65 +43,47 @@ void StagedRelease::begin(bool keepBundles) {
     }
 }
 
-/// A staged bundle counts as downloaded if it is an archive. So the list is saved before the bundles of its release arrive.
-void StagedRelease::keepInstalledBundles() {
-    begin(true);
-    AssetMd5Mgr staged = readReleaseManifest<AssetMd5Mgr>(path(List));
-    std::vector<std::string> kept;
-    for (const auto& [name, bundle] : readReleaseManifest<AssetMd5Mgr>(installedPath(List)).mAssetDict) {
-        if (isArchive(path(name)) || !isArchive(installedPath(name))) continue;
-        staged.mAssetDict[name] = bundle;
-        kept.push_back(name);
-    }
-    if (kept.empty()) return;
-    writeReleaseManifest(path(List), staged.text());
-    for (const std::string& name : kept) moveFile(installedPath(name), path(name));
+/// Adds an installed file that the staged release lacks, without a copy where the file system has links.
+static void addInstalledFile(const std::string& file) {
+    namespace fs = std::filesystem;
+    const fs::path from = installedPath(file), to = StagedRelease::path(file);
+    std::error_code reason;
+    if (!fileExists(from) || fileExists(to)) return;
+    fs::create_directories(to.parent_path(), reason);
+    fs::create_hard_link(from, to, reason);
+    if (reason && !fs::copy_file(from, to, reason)) throw IoError(to.string() + " cannot be written: " + reason.message());
 }
 
-/// Deletes the bundles that differ from the new list before the list is saved.
-std::vector<AssetMd5Cfg> StagedRelease::prepareDownloads(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed) {
+/// Saves the list before the bundles of its release arrive: each staged bundle is always the one in the list.
+std::vector<AssetMd5Cfg> StagedRelease::addBundles(const AssetMd5Mgr& list) {
+    Log::d("检查需要删除的资源");
     for (const AssetMd5Cfg& bundle : readReleaseManifest<AssetMd5Mgr>(path(List)).GetDifferentList(list))
         removeFiles(path(bundle.mAssetName));
     writeReleaseManifest(path(List), list.mData);
-    std::erase_if(changed, [](const AssetMd5Cfg& bundle) { return isArchive(path(bundle.mAssetName)); });
-    return changed;
+    auto installed = readReleaseManifest<AssetMd5Mgr>(installedPath(List));
+    if (installed.mAssetDict.empty()) Log::d("不存在本地Md5文件");
+    for (const AssetMd5Cfg& bundle : installed.GetDifferentList(list)) installed.mAssetDict.erase(bundle.mAssetName);
+    for (const auto& [name, bundle] : installed.mAssetDict) addInstalledFile(name);
+
+    Log::d("检查需要下载的资源");
+    std::vector<AssetMd5Cfg> missing;
+    for (const auto& [name, bundle] : list.mAssetDict)
+        if (!isArchive(path(name))) missing.push_back(bundle);
+    return missing;
 }
 
-/// Writes the header last, when all other files are on the disk: a release with a header is complete.
-void StagedRelease::markComplete(const AppHeader& header) {
-    if (std::filesystem::exists(path(""))) syncFolder(path(""));  // missing if only the header has changed
-    writeReleaseManifest(path(Header), header.mData);
-    syncFolder(path(""));
+void StagedRelease::addInstalledFiles() {
+    const auto installed = readReleaseManifest<AssetMd5Mgr>(installedPath(List));
+    if (!fileExists(path(List))) addBundles(installed);
+    for (const std::string& file : listFiles(installedPath("")))
+        if (file != Header && !installed.mAssetDict.contains(file)) addInstalledFile(file);
 }
+
 bool StagedRelease::isComplete() { return isNewerVersion(readReleaseManifest<AppHeader>(path(Header)).appVersion, "0"); }
 
-bool StagedRelease::install() {
-    if (!isComplete()) return true;
-    if (tryRun("cannot install the new release", moveFiles)) return true;
-    for (const char* manifest : {Header, List}) removeFiles(installedPath(manifest));  // some of their files may be replaced
-    removeFiles(path(""));
-    return false;
-}
-
-/// Moves the staged files into the download folder. After an interruption it can run again: files that were moved
-/// already are skipped. Old bundles are deleted first to free disk space.
-void StagedRelease::moveFiles() {
-    const auto move = [](const std::string& file) {
-        if (fileExists(path(file))) moveFile(path(file), installedPath(file));
-    };
-    if (fileExists(path(List))) {
-        Log::d("检查需要删除的资源");
-        const auto now = readReleaseManifest<AssetMd5Mgr>(path(List));
-        const auto before = readReleaseManifest<AssetMd5Mgr>(installedPath(List));
-        for (const auto& [name, bundle] : before.mAssetDict)
-            if (!now.mAssetDict.contains(name)) removeFiles(installedPath(name));
-        for (const auto& [name, bundle] : now.mAssetDict) move(name);
-    }
-    for (const std::string folder : {"Configs", "Lua"}) {  // installed files that the new archive lacks stay
-        for (const std::string& file : listFiles(path(folder))) move(folder + "/" + file);
-        move(checksumListPath(folder));
-    }
-    move(List);
-    move(Header);
-    removeFiles(path(""));
+void StagedRelease::install() {
+    if (!isComplete()) return;
+    syncFolder(path(""));
+    removeFiles(ResConfig::externalResDir());
+    moveFile(path(""), ResConfig::externalResDir());
 }

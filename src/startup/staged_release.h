@@ -7,26 +7,19 @@
 #include "platform/files/storage.h"
 #include "startup/release_manifest.h"
 
-/// The staging folder of an update, `Update/` in the data folder. When the release in it is complete, its files are
-/// moved into the download folder. If that is interrupted, the next start finishes it without the server. So the game
-/// always has one complete release. Bundles in the staging folder that the server's release still has are not downloaded again.
+/// The staging folder `Update/` in the data folder. Each new release, from the package or the server, is put together here, while
+/// the installed one stays as it is; files that both have are links. The header comes last: a release with a header is complete.
 struct StagedRelease {
     static std::string path(std::string_view file);  ///< of a file in the staging folder
-    /// Clears the staging folder. `keepBundles` keeps its bundles, which the next release may still need.
+    /// Clears the staging folder. `keepBundles` keeps the bundles of an interrupted update for `addBundles`.
     static void begin(bool keepBundles);
-    /// Moves the undamaged bundles of the installed release into the staging folder, before the release is deleted.
-    static void keepInstalledBundles();
-    /// Returns those of the `changed` bundles that are still to be downloaded. Deletes staged bundles that differ from
-    /// `list`.
-    static std::vector<AssetMd5Cfg> prepareDownloads(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed);
-    static void markComplete(const AppHeader& header);
+    /// Saves the list of bundles and adds those that are installed. Returns the bundles that are still missing.
+    static std::vector<AssetMd5Cfg> addBundles(const AssetMd5Mgr& list);
+    /// Adds all installed files that the staged release lacks; bundles only if it has no list of its own.
+    static void addInstalledFiles();
     static bool isComplete();
-    /// Replaces the installed release if the staged one is complete. Returns false if that fails: then the staged
-    /// release is deleted, the installed one is incomplete, and the download folder has to be filled again.
-    static bool install();
-
-   private:
-    static void moveFiles();
+    /// Replaces the installed release if the staged one is complete. After an interruption the next start calls it again.
+    static void install();
 };
 
 /// Returns the path of a file of the installed release.

@@ -63,8 +63,8 @@ TEST_F(LaunchViewTest, ShowsTheUpdateProgress) {
     EXPECT_EQ(screen->child("percent")->text(), "55%");
     raise(GameEvent::HotUpdateConnectError);
     EXPECT_EQ(status(), "No connection. Trying again...");
-    frames(1);
-    EXPECT_EQ(status(), "Updating resources 25KB/100KB") << "the error disappears when the download continues";
+    raise(GameEvent::HotUpdateRemote, {50.0, 100.0});
+    EXPECT_EQ(status(), "Updating resources 50KB/100KB") << "the error disappears when the download continues";
     raise(GameEvent::HotUpdateOver);
     frames(200);
     EXPECT_NEAR(bar->fillAmount, 1, 0.006);

@@ -1,7 +1,6 @@
 #include "platform/system/web_request.h"
 
 #include <curl/curl.h>
-#include <openssl/x509_vfy.h>
 
 #include "platform/files/storage.h"
 #include "platform/log.h"
@@ -143,13 +142,10 @@ bool WebRequest::done() const {
         if (message->msg != CURLMSG_DONE) continue;
         const CURLcode code = message->data.result;
         WebRequest* request = nullptr;
-        long status = 0, certificateError = 0;
+        long status = 0;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &request);
         curl_easy_getinfo(message->easy_handle, CURLINFO_RESPONSE_CODE, &status);
-        curl_easy_getinfo(message->easy_handle, CURLINFO_SSL_VERIFYRESULT, &certificateError);
         request->mTimedOut = code == CURLE_OPERATION_TIMEDOUT;
-        request->mHasInvalidDate =
-            certificateError == X509_V_ERR_CERT_NOT_YET_VALID || certificateError == X509_V_ERR_CERT_HAS_EXPIRED;
         const Transfer& transfer = *request->mTransfer;
         const std::string reason = !transfer.rejection.empty() ? transfer.rejection
                                    : transfer.reason[0]      ? transfer.reason

@@ -43,8 +43,6 @@ class WebRequest : public Waitable {
     /// True after 10 seconds without a connection, after 30 seconds
     /// with hardly any data, or after the request's own timeout.
     bool timedOut() const { return mTimedOut; }
-    /// True if the server's certificate is not valid today: either it has expired, or this device has a wrong date.
-    bool hasInvalidDate() const { return mHasInvalidDate; }
 
     std::string bytes;  ///< the response's body or the file's content
 
@@ -56,5 +54,5 @@ class WebRequest : public Waitable {
     std::unique_ptr<Transfer> mTransfer;
     Result mResult = Result::Running;
     std::string mError;
-    bool mTimedOut = false, mHasInvalidDate = false;
+    bool mTimedOut = false;
 };
