@@ -93,6 +93,7 @@ TEST_F(ScriptTest, UsesObjectsThroughTheirBinding) {
         {"return SceneObject('a').transform.localPosition.y, io == nil, os.execute == nil", "0;True;True;"},
         {"return load('return x', 'name', 't', {x = 7})(), (load('\\27Lua'))", "7;;"},
         {"return getmetatable(Zoo.Pet()), getmetatable(Zoo.Pet)", "False;False;"},
+        {"return debug.getinfo(1, 'l').currentline", "1;"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }

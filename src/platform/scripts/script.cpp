@@ -188,7 +188,7 @@ void openLibraries(lua_State* L) {
     // No direct access to files, processes and native code: classes with a binding offer what scripts need of them.
     luaL_dostring(L,
                   "os = {time = os.time, date = os.date, clock = os.clock, difftime = os.difftime}\n"
-                  "debug = {traceback = debug.traceback}\n"
+                  "debug = {traceback = debug.traceback, getinfo = debug.getinfo}\n"
                   "dofile, loadfile, package.loadlib, package.searchpath = nil\n"
                   "package.cpath, package.path = '', ''\n"
                   "package.searchers = {package.searchers[1]}\n"
