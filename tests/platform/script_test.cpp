@@ -137,7 +137,7 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         EXPECT_THAT(error, testing::EndsWith(expected)) << code;
         EXPECT_EQ(error.find('\n'), error.npos) << code;
     }
-    EXPECT_EQ(run("error({})"), "an error that is a table");
+    EXPECT_EQ(run("error({})"), "an error that is a table; called from test.lua:1");
     EXPECT_THAT(run("local function f() return Zoo.Pet{trick = f}:DoTrick(1) end f()"), testing::HasSubstr("overflow"));
     EXPECT_EQ(run("local x = = 1"), "test.lua:1: unexpected symbol near '='");
 }
@@ -210,6 +210,13 @@ TEST_F(ScriptTest, NestedCallsAreLimited) {
             return error(result, 0)
         end
         pet:DoTrick(1))"), testing::HasSubstr("nested too deeply"));
+}
+
+TEST_F(ScriptTest, ErrorNamesTheCallers) {
+    EXPECT_EQ(run("local function helper(t) return t.a.b end\n"
+                  "local function open() helper({}) end\n"
+                  "open()"),
+              "test.lua:1: attempt to index a nil value (field 'a'); called from test.lua:2, test.lua:3");
 }
 
 /// A finaliser would run inside of C++ functions. This one would free the map whose entries `pairs` is reading.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 #include "platform/scripts/lua_internal.h"
 
@@ -76,6 +77,24 @@ void reserveStack(lua_State* L, size_t values) {
         throw ScriptError("too many arguments or nested calls");
 }
 
+std::string callers;  // see noteCallers()
+
+/// The message handler of outermost calls: notes which lines led to the error. The message names only one, often in a helper.
+int noteCallers(lua_State* L) {
+    const char* const message = lua_tostring(L, 1);
+    callers.clear();
+    lua_Debug at;
+    for (int level = 1, left = 5; left > 0 && lua_getstack(L, level, &at); ++level) {
+        lua_getinfo(L, "Sl", &at);
+        if (at.currentline < 0 || !std::strstr(at.short_src, ".lua")) continue;  // C++ code, or what it runs to load a script
+        const std::string line = fmt::format("{}:{}", at.short_src, at.currentline);
+        if (message && std::strstr(message, (line + ":").c_str())) continue;
+        callers += (callers.empty() ? "; called from " : ", ") + line;
+        --left;
+    }
+    return 1;
+}
+
 /// Calls the function below its `count` arguments on top of the stack. All scripts run through this. Throws a ScriptError.
 void runProtected(lua_State* L, int count, int results) {
     // Lua limits nested calls only within one coroutine, and each event that a script raises begins anew. So this limits the
@@ -86,7 +105,17 @@ void runProtected(lua_State* L, int count, int results) {
     outermost = std::max(outermost, here);
     if (outermost - here > MaxStackUse) throw ScriptError("nested too deeply");
     forgetMoves();
-    if (lua_pcall(L, count, results, 0) != LUA_OK) throw ScriptError(popError(L));
+    lua_Debug caller;
+    if (lua_getstack(L, 0, &caller)) {
+        if (lua_pcall(L, count, results, 0) != LUA_OK) throw ScriptError(popError(L));
+        return;
+    }
+    const int handler = lua_gettop(L) - count;
+    lua_pushcfunction(L, noteCallers);
+    lua_insert(L, handler);
+    const int status = lua_pcall(L, count, results, handler);
+    lua_remove(L, handler);
+    if (status != LUA_OK) throw ScriptError(popError(L) + std::exchange(callers, {}));
 }
 
 /// Calls the function on top of the stack and returns all its results.
