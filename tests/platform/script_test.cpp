@@ -127,6 +127,7 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         // Reports the overload with two parameters.
         {"Zoo.Pet.Feed('ham', 'much')", "Zoo.Pet.Feed: argument 2: integer expected, got string"},
         {"Zoo.Pet().toys.Add(5)", "list.Add: list or map expected, got number; a method is called with a colon"},
+        {"Zoo.Pet().toys:Insert(0, 5)", "attempt to call a nil value (method 'Insert'): a list has none of this name"},
         {"Vector3(1).w = 1", "Vector3.w: there is no such field to write"},
         {"require 'none'", "module 'none' not found: no field package.preload['none'] no script of this name"},
         {"local p = {} p.friendly = p Zoo.Pet(p)", "Zoo.Pet.friendly: nested too deeply"},

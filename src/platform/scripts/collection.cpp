@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "platform/scripts/lua_internal.h"
+#include "platform/scripts/script.h"
 
 namespace {
 const char collectionTag = 0;
@@ -94,6 +95,8 @@ int readItem(lua_State* L) {  // __index; upvalue: the table of methods
         if (name == "Count" || name == "Length") return onCollection(L, "Count", count);
         lua_pushvalue(L, 2);
         if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TNIL) return 1;
+        const CollectionProxy* list = toCollectionProxy(L, 1);
+        if (list && !list->type->isMap) return noteMissingMember("a list", lua_tostring(L, 2)), 1;
         lua_pop(L, 1);
     }
     return onCollection(L, "[]", find);
