@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/log.h"
 #include "platform/scripts/lua_internal.h"
 
 /// Keeps a value of the script engine from being collected.
@@ -138,6 +139,7 @@ int print(lua_State* L) {
         line.append(text, size);
         lua_pop(L, 1);
     }
+    logInfo(line);
     line += '\n';
     std::fwrite(line.data(), 1, line.size(), stdout);
     std::fflush(stdout);
