@@ -53,7 +53,7 @@ class SingletonBase : public Base {
 
    protected:
     virtual void onCreate() {}
-    /// Unregisters the instance from events and timers.
+    /// Ends what the instance has started. Its listeners need not be removed: events do not reach destroyed objects.
     virtual void OnDestory() {}
 
    private:
