@@ -59,6 +59,9 @@ void registerBinding(EnumType& type) {
     registry().enums.push_back(&type);
 }
 
+Class::Class() = default;
+Class::~Class() = default;
+
 const Member* Class::find(std::string_view member) const {
     for (const Class* at = this; at; at = at->base)
         for (const Member& row : at->members)

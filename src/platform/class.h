@@ -14,6 +14,8 @@ struct Member;
 /// The description of a C++ class for scripts, templates and UI packages. A `ClassBinding` at the end of the class's .cpp
 /// file fills it, see class_binding.h.
 struct Class {
+    Class();  // defined where `Member` is complete
+    ~Class();
     std::string name;  ///< the name in scripts: "Lua.LuaUtil"
     std::type_index type = typeid(void);
     const Class* base = nullptr;
