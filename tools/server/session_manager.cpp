@@ -81,7 +81,7 @@ void SessionManager::handleRequest(ClientConnection& client, messageID id, std::
 std::string SessionManager::runHandler(Session& session, AccountContext& context, messageID id, std::string_view body) {
     constexpr auto MaxDisconnection = std::chrono::seconds(30);
     const auto now = Clock::now();
-    const bool mayBeRepeated = now < session.pushesBegin;
+    const bool mayBeRepeated = now < session.repetitionsEnd;
     const auto last = session.sentReplies.find(id);
     if (mayBeRepeated && last != session.sentReplies.end() && last->second.request == body &&
         now - last->second.time < MaxDisconnection)
@@ -111,15 +111,17 @@ std::string SessionManager::runHandler(Session& session, AccountContext& context
     return handler.refusal(result);
 }
 
-/// Decides when the client gets pushes. After the profile, a client that has just started requests the guide list and all others,
-/// and needs only what changes afterwards. A client that has reconnected repeats the requests without a reply, and then needs
-/// the changes that it has missed.
+/// Pushes begin with the first request after the profile, or a second later. A client that has just started requests the guide
+/// list and all others, and needs only what changes afterwards. A client that has reconnected gets what it has missed.
 void SessionManager::followSignIn(Session& session, messageID request) {
     const auto now = Clock::now();
     if (now >= session.pushesBegin) return;
-    if (request == messageID::Cplayer) session.pushesBegin = now + std::chrono::seconds(1);
-    if (request == messageID::CguideList) {
+    if (request == messageID::Cplayer) {
+        session.pushesBegin = session.repetitionsEnd = now + std::chrono::seconds(1);
+    } else if (session.pushesBegin != Clock::time_point::max()) {
         session.pushesBegin = now;
+        if (request != messageID::CguideList) return;
+        session.repetitionsEnd = now;
         session.pushedState = session.account;
     }
 }
@@ -141,7 +143,7 @@ void SessionManager::signIn(ClientConnection& client, std::string_view body) {
         endSession(session, SignedInElsewhere);
     }
     session.client = &client;
-    session.pushesBegin = Clock::time_point::max();
+    session.pushesBegin = session.repetitionsEnd = Clock::time_point::max();
     session.isSubscribedToPrizes = false;
 
     session.account.set_language(request.language());  // first, because a new account gets letters in this language

@@ -56,6 +56,7 @@ class SessionManager {
         Account pushedState;                 ///< the account as its client knows it
         ClientConnection* client = nullptr;  ///< null while the player is offline
         Clock::time_point pushesBegin;       ///< after a sign-in, see `followSignIn`
+        Clock::time_point repetitionsEnd;    ///< until then, the client may repeat requests from before a reconnect
         std::map<messageID, SentReply> sentReplies;  ///< the last reply to each of the RepeatableRequests
         bool isSubscribedToPrizes = false;
     };
