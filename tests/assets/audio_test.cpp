@@ -1,6 +1,7 @@
 #include "assets/audio_manager.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -172,9 +173,7 @@ TEST_F(AudioTest, WorldSoundsArePositional) {
 class AudioOutputTest : public AudioTest {
    protected:
     AudioOutputTest() {
-        mkfifo(path("heard").c_str(), 0600);
-        pipe = open(path("heard").c_str(), O_RDWR | O_CLOEXEC);
-        fcntl(pipe, F_SETPIPE_SZ, BlockSize);
+        openPipe();
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", path("heard").c_str(), 1);
         setenv("SDL_DISKAUDIODELAY", "0", 1);
@@ -184,6 +183,11 @@ class AudioOutputTest : public AudioTest {
         std::signal(SIGPIPE, SIG_IGN);
         close(pipe);  // ends the waiting of the audio device with an error, so that it can be closed
         setenv("SDL_AUDIODRIVER", "dummy", 1);
+    }
+    void openPipe() {
+        mkfifo(path("heard").c_str(), 0600);
+        pipe = open(path("heard").c_str(), O_RDWR | O_CLOEXEC);
+        fcntl(pipe, F_SETPIPE_SZ, BlockSize);
     }
     static std::shared_ptr<AudioClip> sample(const std::string& name) {
         const std::string file = "/usr/share/sonic-pi/samples/" + name + ".flac";
@@ -202,10 +206,10 @@ class AudioOutputTest : public AudioTest {
             peak = {std::max<int>(peak.first, samples[i]), std::max<int>(peak.second, samples[i + 1])};
         return peak;
     }
+    int pipe = -1;
 
    private:
     static constexpr int BlockSize = 4096;  // bytes that the device mixes at once
-    int pipe = -1;
 };
 
 TEST_F(AudioOutputTest, PlaysTheAudioSources) {
@@ -250,5 +254,22 @@ TEST_F(AudioOutputTest, AnOldSoundNeverEndsANewOne) {
     source.PlayOneShot(sample("ambi_glass_hum"));
     EXPECT_GT(heard().first, 0);
     seconds(1);
+    EXPECT_GT(heard().first, 0);
+}
+
+/// As when the system's sound service restarts.
+TEST_F(AudioOutputTest, PlaysAgainAfterTheDeviceWasLost) {
+    AudioSource& source = SceneObject::create().add<AudioSource>();
+    source.clip = sample("ambi_drone");
+    source.loops = true;
+    source.Play();
+    EXPECT_GT(heard().first, 0);
+    std::signal(SIGPIPE, SIG_IGN);
+    std::filesystem::remove(path("heard"));
+    close(pipe);
+    openPipe();
+    pollfd output{pipe, POLLIN, 0};
+    for (int i = 0; i < 500 && poll(&output, 1, 10) == 0; ++i) frames(1);
+    ASSERT_TRUE(output.revents) << "the device was not opened again";
     EXPECT_GT(heard().first, 0);
 }

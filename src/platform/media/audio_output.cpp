@@ -17,11 +17,12 @@ namespace {
 class AudioOutput {
    public:
     ~AudioOutput() {
-        if (mDevice) SDL_CloseAudioDevice(mDevice);
+        SDL_CloseAudioDevice(mDevice);
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
 
     bool open() {  ///< false if there is no sound card
+        SDL_CloseAudioDevice(mDevice);  // the stopped one; does nothing at the first call
         SDL_AudioSpec wanted{};
         wanted.freq = SampleRate;
         wanted.format = AUDIO_S16SYS;
@@ -31,13 +32,15 @@ class AudioOutput {
         wanted.callback = [](void* mixer, Uint8* bytes, int count) {
             static_cast<Mixer*>(mixer)->mix({reinterpret_cast<int16_t*>(bytes), static_cast<size_t>(count) / sizeof(int16_t)});
         };
-        mDevice = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 ? SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0) : 0;
+        mDevice = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
         if (mDevice) SDL_PauseAudioDevice(mDevice, 0);
         return mDevice;
     }
 
     /// Copies the voices and volumes of all sources to the mixer. Called once per frame.
     void update() {
+        // The device stops for good when the system's sound service restarts. Opening one takes milliseconds, even if it fails.
+        if (Loop::get().time().frame % 60 == 0 && SDL_GetAudioDeviceStatus(mDevice) == SDL_AUDIO_STOPPED) open();
         mVoices.clear();
         for (const AudioSource* source : AudioSource::all()) {
             if (source->videoSound) {
@@ -98,6 +101,7 @@ bool hasSoundCard() {
 void openAudioOutput() {
     if (!hasSoundCard()) return logInfo("there is no sound card");  // opening one would print errors of the audio drivers
     const auto output = std::make_shared<AudioOutput>();
-    if (!output->open()) return logInfo(std::string("cannot open the sound card: ") + SDL_GetError());
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || !output->open())
+        return logInfo(std::string("cannot open the sound card: ") + SDL_GetError());
     Loop::get().onPhase(Phase::Render, [output] { output->update(); });
 }
