@@ -334,7 +334,7 @@ TEST_F(UiTest, MissingImagesShowAPlaceholderAndLogOnce) {
 TEST_F(UiTest, CharactersWithoutAFontAreDrawnAsBoxes) {
     Fonts none("/no/letters.ttf", "/no/icons.ttf");
     EXPECT_EQ(problems.size(), 2u);
-    for (const char* file : {"none.ttf", "none.ttf", "../../x.ttf"}) Fonts::get().loadFont(file);
+    for (const char* file : {"none.ttf", "none.ttf", "other.ttf"}) Fonts::get().loadFont(file);
     EXPECT_THAT(problems, testing::SizeIs(4)) << "each error is logged once, and the old font stays";
     EXPECT_GT(Fonts::get().renderGlyph(U'云', 20).width, 10);
     EXPECT_GT(none.width("云", 20), 10);

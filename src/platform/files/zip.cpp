@@ -2,13 +2,11 @@
 
 #include <zip.h>
 
-#include <algorithm>
 #include <memory>
 
 #include "platform/error.h"
 
 ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(bytes)), mName(std::move(name)) {
-    if (mBytes.empty()) throw FormatError(mName + " is no archive: it is empty");  // the library would create a new archive
     zip_error_t error;
     zip_error_init(&error);
     zip_source_t* source = zip_source_buffer_create(mBytes.data(), mBytes.size(), 0, &error);

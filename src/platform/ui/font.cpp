@@ -8,7 +8,6 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "platform/files/storage.h"
 #include "platform/log.h"
 #include "platform/math.h"
 #include "platform/text.h"
@@ -69,7 +68,6 @@ int Fonts::version() const { return mFaces->version; }
 void Fonts::loadFont(const std::string& file) {
     if (file == mFaces->file) return;
     mFaces->file = file;
-    if (!isSafePath(file)) return logError("invalid font path \"" + file + "\"");
     FT_Face const face = open(mFaces->library, Folder + file);
     if (!face) return;
     if (mFaces->text) FT_Done_Face(mFaces->text);

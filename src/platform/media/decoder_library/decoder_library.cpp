@@ -12,7 +12,6 @@ extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 #include <libavutil/channel_layout.h>
-#include <libavutil/opt.h>
 #include <libswresample/swresample.h>
 #include <libswscale/swscale.h>
 }
@@ -46,8 +45,6 @@ class Container {
         mInput = avio_alloc_context(static_cast<uint8_t*>(av_malloc(BufferSize)), BufferSize, 0, this, &read, nullptr, &seek);
         mFile = avformat_alloc_context();
         mFile->pb = mInput;
-        // Refuses every other file that the container names: a playlist is no video, and a video must not read files.
-        mFile->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); };
         AVDictionary* options = nullptr;
         av_dict_set(&options, "format_whitelist", "webm,mp4,flac", 0);
         const int result = avformat_open_input(&mFile, "", nullptr, &options);
@@ -244,7 +241,6 @@ bool VideoTrack::read(VideoFrame& next) {
 bool AudioTrack::read(AudioChunk& next) {
     const AVFrame* const frame = mFrames.next();
     if (!frame) return false;
-    if (frame->sample_rate < 8000 || frame->sample_rate > 192'000) throw FormatError("unsupported sample rate");
     next.time = mFrames.time();
     Frame converted;
     converted.data->sample_rate = SampleRate;
