@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-
 #include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/loop.h"
@@ -28,6 +27,7 @@ static std::string_view takeUntil(std::string_view& text, std::string_view mark)
     text.remove_prefix(std::min(at + mark.size(), text.size()));
     return taken;
 }
+
 int AnimationStateMachine::stateIndex(std::string_view wanted) const {
     for (size_t i = 0; i < mStates.size(); ++i)
         if (mStates[i].name == wanted) return static_cast<int>(i);
