@@ -107,7 +107,7 @@ void runProtected(lua_State* L, int count, int results) {
     if (outermost - here > MaxStackUse) throw ScriptError("nested too deeply");
     forgetMoves();
     lua_Debug caller;
-    if (lua_getstack(L, 0, &caller)) {
+    if (lua_getstack(L, 0, &caller)) {  // a script waits for this call: the outermost call adds the callers to the error
         if (lua_pcall(L, count, results, 0) != LUA_OK) throw ScriptError(popError(L));
         return;
     }
