@@ -45,7 +45,9 @@ static std::optional<int> digitOf(SDL_Scancode code) {
 /// not run in the terminal's foreground.
 void showErrorWindow(const std::string& text) {
     const bool isReadInTerminal = ::tcgetpgrp(STDERR_FILENO) == ::getpgrp();
-    if (!isReadInTerminal) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "", text.c_str(), nullptr);
+    if (isReadInTerminal) return;
+    SDL_setenv("LC_ALL", "C.UTF-8", 1);  // with others X11 uses fonts that may be missing, and shows wrong characters
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "", text.c_str(), nullptr);
 }
 
 /// Some desktops show the icon of the window itself, others that of the menu entry with the window's class.

@@ -168,7 +168,7 @@ TEST_F(ProgramTest, LocksItsDataFolder) {
     EXPECT_EQ(firstScriptLine(first), "kept old old old");
     const Result second = run({"--content", path("old")});
     EXPECT_EQ(second.status, 1);
-    EXPECT_THAT(second.log, HasSubstr("data is in use by another game"));
+    EXPECT_THAT(second.log, HasSubstr("The game is already running."));
 
     kill(first.id(), SIGKILL);  // the log is complete up to the kill, and the next start keeps it as log-before.txt
     first.wait();

@@ -75,7 +75,7 @@ std::vector<Process> startServers(const Options& options, const ServerFolders& f
         start("--game=127.0.0.1:", {pathBesideProgram("server"), "--tables", folders.tables, "--accounts", folders.accounts});
     for (size_t i = 0; i < servers.size(); ++i) {  // a loop of its own, so that the servers start in parallel
         const std::string line = servers[i].readLine(), expected = "listening on ";
-        if (!line.starts_with(expected)) throw IoError("a local server cannot start: " + line);
+        if (!line.starts_with(expected)) throw IoError(line.empty() ? "a local server cannot start" : line);
         client.push_back(addresses[i] + line.substr(expected.size()));
     }
     return servers;

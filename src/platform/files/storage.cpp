@@ -15,6 +15,7 @@
 
 #include "platform/files/json.h"
 #include "platform/log.h"
+#include "platform/system/device.h"
 
 namespace fs = std::filesystem;
 
@@ -198,6 +199,15 @@ std::string userDataFolder() {
     throw IoError("neither XDG_DATA_HOME nor HOME is set");
 }
 
+/// Returns the message for a player who starts the game twice, in the language of the system.
+static const char* alreadyRunningText() {
+    switch (systemLanguage()) {
+        case 40: return "游戏已在运行中。";
+        case 41: return "遊戲已在執行中。";
+        default: return "The game is already running.";
+    }
+}
+
 FolderLock::FolderLock(const std::string& folder) {
     const std::string path = folder + "/lock";
     mFile = openForWriting(path, O_RDONLY, 0644);
@@ -207,7 +217,8 @@ FolderLock::FolderLock(const std::string& folder) {
     }
     if (::flock(mFile, LOCK_EX | LOCK_NB) != 0) {
         ::close(mFile);
-        throw IoError(folder + " is in use by another game");
+        logInfo(folder + " is in use by another process");
+        throw IoError(alreadyRunningText());
     }
     removeInterruptedWrites(folder);
 }
