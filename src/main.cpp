@@ -19,7 +19,6 @@
 #include "platform/loop.h"
 #include "platform/system/device.h"
 #include "platform/system/process.h"
-#include "platform/system/web_request.h"
 #include "startup/launch_view.h"
 #include "startup/auto_sign_in.h"
 #include "startup/game_startup.h"
