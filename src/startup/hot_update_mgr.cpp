@@ -202,7 +202,7 @@ void HotUpdateMgr::retryLater(GameEvent event) {
     ++mFailures;
     raiseUpdateEvent(event);
     const bool isLocalPhase = mTaskQueue.currentTask() < Task::CheckRemoteHeadRes;
-    // A complete staged release may have replaced a part of the installed one already.
+    // If a complete staged release could not be installed, parts of the installed one may be deleted already.
     if (mFailures < MaxFailures || isLocalPhase || !mLocalHeader.hasAllContent() || StagedRelease::isComplete()) {
         mPause = true;
         mSecondsUntilResume = std::min(30.0, std::ldexp(1, mFailures));  // seconds: 2, 4, 8, 16, 30, 30
