@@ -12,7 +12,7 @@ static void checkName(const std::string& name, const char* what) {
 void FilePathMgr::PushPath(const std::string& path, std::vector<std::string>& allPaths,
                            std::vector<std::string>& uniquePaths) {
     std::string unified = path;
-    std::ranges::replace(unified, '\\', '/');
+    if (!path.starts_with('/')) std::ranges::replace(unified, '\\', '/');  // an absolute path may have it in a folder's name
     if (!unified.ends_with('/')) unified += '/';
     allPaths.push_back(unified);
     std::erase(uniquePaths, unified);
