@@ -84,7 +84,7 @@ class FullGameTest : public NetworkTest {
     /// Starts the game server. Port 0 takes a free port.
     void startServer(uint16_t port = 0) {
         server = std::make_unique<GameServer>("content/tables", path("accounts"),
-                                              GameServer::Options{.port = port, .testCommands = true, .requestBurst = 1e9});
+                                              GameServer::Options{.port = port, .testCommands = true});
         setToNoon(*server);
     }
     /// Blocks the server in the middle of a request: it still accepts requests, but replies to none.

@@ -111,12 +111,6 @@ TEST_F(ServerTest, AMinorPlaysAnHourADay) {
 
 // Invalid input costs at most the connection of its sender. Other players are not affected.
 TEST_F(ServerTest, SurvivesInvalidInput) {
-    GameServer::Options impatient;
-    impatient.idleTimeout = std::chrono::milliseconds(10);
-    const GameServer other(tables, path("other"), impatient);
-    TestClient silent(other);
-    EXPECT_TRUE(silent.waitForClose());
-
     GameServer server(tables, path("accounts"));
     TestClient huge(server);
     huge.sendBytes("\x03\xED\xFF\xFF\xFF\xFF");
@@ -126,11 +120,6 @@ TEST_F(ServerTest, SurvivesInvalidInput) {
     TestClient stranger(server);
     stranger.sendBytes(TestClient::frame(static_cast<messageID>(2), "x"));
     EXPECT_TRUE(stranger.waitForClose());
-    TestClient greedy(server);
-    std::string thousand;
-    for (int i = 0; i < 1000; ++i) thousand += TestClient::frame(messageID::CbagList);
-    greedy.sendBytes(thousand);
-    EXPECT_TRUE(greedy.waitForClose());
 
     // Before the sign-in only sign-ins and heartbeats are answered.
     TestClient client(server);

@@ -12,25 +12,12 @@
 using asio::ip::tcp;
 
 namespace {
-constexpr size_t MaxBody = 1 << 16, MaxSendQueue = 16 << 20;  // bytes
-
 /// The socket of one client. Pending asynchronous operations keep it alive; after `drop` they finish without effect.
 class TcpConnection final : public server::ClientConnection, public std::enable_shared_from_this<TcpConnection> {
    public:
-    TcpConnection(tcp::socket socket, server::SessionManager& sessions, const GameServer::Options& options)
-        : mSocket(std::move(socket)),
-          mSessions(sessions),
-          mIdleTimeout(options.idleTimeout),
-          mTimer(mSocket.get_executor()),
-          mMaxBudget(options.requestBurst) {}
+    TcpConnection(tcp::socket socket, server::SessionManager& sessions) : mSocket(std::move(socket)), mSessions(sessions) {}
 
     void read() {
-        if (!mClosing) {  // a closing connection keeps its timer: the client has this long to close its side
-            mTimer.expires_after(mIdleTimeout);
-            mTimer.async_wait([self = shared_from_this()](std::error_code error) {
-                if (!error) self->drop();
-            });
-        }
         mSocket.async_read_some(asio::buffer(mBuffer), [self = shared_from_this()](std::error_code error, size_t size) {
             if (error) return self->drop();
             self->mReceived.append(self->mBuffer.data(), size);
@@ -55,39 +42,24 @@ class TcpConnection final : public server::ClientConnection, public std::enable_
         mSessions.onDisconnected(*this);
         std::error_code ignored;
         mSocket.close(ignored);
-        mTimer.cancel();
     }
 
    private:
     /// Handles one request, then lets other connections continue, so that a busy client does not delay them.
     void processNext() {
+        constexpr size_t MaxBody = 1 << 16;  // bytes
         if (mClosing) mReceived.clear();
         if (mReceived.size() < PacketHeader::Size) return read();
-        if (PacketHeader(mReceived).length > MaxBody || mSendQueue.size() > MaxSendQueue) return rejectClient();
+        if (PacketHeader(mReceived).length > MaxBody) {
+            logError("server: connection closed: invalid data");
+            return drop();
+        }
         std::string_view rest = mReceived;
         const auto request = takePacket(rest);
         if (!request) return read();
-        const auto id = static_cast<messageID>(request->id);
-        if (exceedsRateLimit(id)) return rejectClient();
-        mSessions.receive(*this, id, request->body);
+        mSessions.receive(*this, static_cast<messageID>(request->id), request->body);
         mReceived.erase(0, mReceived.size() - rest.size());
         asio::post(mSocket.get_executor(), [self = shared_from_this()] { self->processNext(); });
-    }
-    /// Drops a client that sends invalid data or too many requests, or does not read its replies.
-    void rejectClient() {
-        logErrorThrottled("server: connection closed: invalid data or too many requests");
-        drop();
-    }
-    /// Returns whether the client sends more requests than a real one: about twenty at once after the sign-in, then a few per
-    /// second.
-    bool exceedsRateLimit(messageID id) {
-        constexpr double PerSecond = 50, SignInCost = 50;  // a sign-in counts as 50 requests
-        const auto now = std::chrono::steady_clock::now();
-        const std::chrono::duration<double> elapsed = now - mBudgetTime;
-        mRequestBudget = std::min(mMaxBudget, mRequestBudget + PerSecond * elapsed.count());
-        mBudgetTime = now;
-        mRequestBudget -= id == messageID::Clogin ? SignInCost : id != messageID::Cheart;
-        return mRequestBudget < 0;
     }
     void write() {
         mSending.swap(mSendQueue);
@@ -105,14 +77,9 @@ class TcpConnection final : public server::ClientConnection, public std::enable_
 
     tcp::socket mSocket;
     server::SessionManager& mSessions;
-    const std::chrono::milliseconds mIdleTimeout;
-    asio::steady_timer mTimer;
     std::array<char, 8192> mBuffer;
     std::string mReceived, mSending, mSendQueue;
     bool mClosing = false;
-    std::chrono::steady_clock::time_point mBudgetTime;  ///< of the last change of mRequestBudget
-    const double mMaxBudget;
-    double mRequestBudget = mMaxBudget;  ///< requests that the client may send now; grows with time
 };
 }  // namespace
 
@@ -125,9 +92,8 @@ static tcp::acceptor listenAt(asio::io_context& io, uint16_t port) {
 }
 
 struct GameServer::Impl {
-    Impl(const std::string& tables, const std::string& accounts, const Options& serverOptions)
-        : options(serverOptions),
-          sessions(tables, accounts, options.testCommands),
+    Impl(const std::string& tables, const std::string& accounts, const Options& options)
+        : sessions(tables, accounts, options.testCommands),
           acceptor(listenAt(io, options.port)),
           port(acceptor.local_endpoint().port()),
           clock(io) {
@@ -146,7 +112,7 @@ struct GameServer::Impl {
             if (error) return logError("server: cannot accept connections: " + error.message());
             std::error_code ignored;
             socket.set_option(tcp::no_delay(true), ignored);
-            const auto connection = std::make_shared<TcpConnection>(std::move(socket), sessions, options);
+            const auto connection = std::make_shared<TcpConnection>(std::move(socket), sessions);
             std::erase_if(connections, [](const auto& old) { return old.expired(); });
             connections.push_back(connection);
             connection->read();
@@ -168,7 +134,6 @@ struct GameServer::Impl {
         task.get_future().get();
     }
 
-    const Options options;
     asio::io_context io{1};
     server::SessionManager sessions;
     tcp::acceptor acceptor;

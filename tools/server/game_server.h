@@ -1,5 +1,4 @@
 #pragma once
-#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -16,8 +15,6 @@ class GameServer {
     struct Options {
         uint16_t port = 0;          ///< 0 uses a free port
         bool testCommands = false;  ///< allows the request TestAdd, with which players give themselves items
-        std::chrono::milliseconds idleTimeout = std::chrono::minutes(1);  ///< after this time without data a connection is closed
-        double requestBurst = 500;  ///< requests that a client may send at once; more close its connection
     };
     /// `tables` is the folder of the game's tables, `accounts` that of the account files.
     GameServer(const std::string& tables, const std::string& accounts, const Options& options);
