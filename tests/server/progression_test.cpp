@@ -27,6 +27,7 @@ class ProgressionTest : public GameTest, public server::ClientConnection {
         if (id == mAwaited) mReply = body;
     }
     void close() override {}
+    bool isOpen() override { return true; }
 
     /// Sends the request cNAME with fields in protobuf text format. Returns whether it was granted.
     bool request(const std::string& name, const std::string& fields = {}) {

@@ -262,6 +262,28 @@ TEST_F(ServerTest, SendsMissedPushesAfterAReconnect) {
     EXPECT_EQ(second.lastPush<msg::sLogout>(messageID::Slogout).reason(), 2);
 }
 
+/// A client closes a connection on which no reply arrives for some seconds, for example because the disk is busy. The server then
+/// still handles the requests on it.
+TEST_F(ServerTest, SendsPushesThatNobodyReceivedAgain) {
+    GameServer server(tables, path("accounts"));
+    auto client = std::make_unique<TestClient>(server);
+    client->signInAsNewClient("u1");
+    server.editAccount("u1", [&](server::Account&) {  // on the server's thread, which reads the request only afterwards
+        msg::cFarmPlant request;
+        request.set_index(1);
+        request.set_id(6001);
+        client->sendBytes(TestClient::frame(messageID::CfarmPlant, request.SerializeAsString()));
+        client.reset();
+    });
+    TestClient again(server);
+    again.signIn("u1");
+    again.request<msg::sPlayer>(messageID::Cplayer);
+    EXPECT_EQ(again.request<msg::sFarmInfo>(messageID::CfarmInfo).farms(0).id(), 6001);
+    again.request<msg::sHeart>(messageID::Cheart);
+    EXPECT_TRUE(again.otherPackets.contains(messageID::SfarmUpdate));
+    EXPECT_TRUE(again.otherPackets.contains(messageID::SbagUpdate));
+}
+
 /// The connection is lost after the server has handled a request, and the client repeats the request.
 TEST_F(ServerTest, RepeatedRequestsChargeNothingTwice) {
     GameServer server(tables, path("accounts"));

@@ -1,5 +1,7 @@
 #include "server/game_server.h"
 
+#include <poll.h>
+
 #include <asio.hpp>
 
 #include <future>
@@ -28,6 +30,10 @@ class TcpConnection final : public server::ClientConnection, public std::enable_
         if (mClosing) return;
         mSendQueue += makePacket(static_cast<uint16_t>(id), body);
         if (mSending.empty()) write();
+    }
+    bool isOpen() override {
+        pollfd state{mSocket.native_handle(), POLLRDHUP, 0};
+        return ::poll(&state, 1, 0) == 0;
     }
     /// Closes the connection without losing data: shuts down sending, and reads and ignores what still arrives until the client
     /// closes its side. Closing a socket with unread data would discard data that is still being sent.

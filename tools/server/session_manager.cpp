@@ -287,8 +287,9 @@ AccountContext SessionManager::updateAccount(Session& session) {
     return context;
 }
 
+/// A client closes a connection without replies, for example while the disk is busy. It gets the changes when it has reconnected.
 void SessionManager::pushChanges(Session& session) {
-    if (!session.client || Clock::now() < session.pushesBegin) return;
+    if (!session.client || !session.client->isOpen() || Clock::now() < session.pushesBegin) return;
     pushAccountChanges(session.pushedState, session.account,
                        [&](messageID id, const auto& message) { send(*session.client, id, message); });
     session.pushedState = session.account;

@@ -15,6 +15,8 @@ class ClientConnection {
     virtual ~ClientConnection() = default;
     virtual void send(messageID id, std::string_view body) = 0;
     virtual void close() = 0;  ///< closes the connection after everything sent has been written
+    /// Returns false once the client has closed the connection, although requests that it sent before may still be unread.
+    virtual bool isOpen() = 0;
 };
 
 /// Holds all accounts and their sessions, and passes each request to its handler. Independent of sockets. Not thread-safe:
