@@ -79,12 +79,9 @@ void SessionManager::handleRequest(ClientConnection& client, messageID id, std::
 
 /// Runs the request's handler and returns the reply's body. Restores the account if the request is refused or fails.
 std::string SessionManager::runHandler(Session& session, AccountContext& context, messageID id, std::string_view body) {
-    constexpr auto MaxDisconnection = std::chrono::seconds(30);
-    const auto now = Clock::now();
-    const bool mayBeRepeated = now < session.repetitionsEnd;
+    const bool mayBeRepeated = Clock::now() < session.repetitionsEnd;
     const auto last = session.sentReplies.find(id);
-    if (mayBeRepeated && last != session.sentReplies.end() && last->second.request == body &&
-        now - last->second.time < MaxDisconnection)
+    if (mayBeRepeated && last != session.sentReplies.end() && last->second.request == body)
         return session.sentReplies.extract(last).mapped().reply;
 
     const RequestHandlers::Handler& handler = *mHandlers.handler(id);
@@ -95,7 +92,7 @@ std::string SessionManager::runHandler(Session& session, AccountContext& context
         updateFeatures(context);
         mFiles.save(session.file, session.account);  // before the reply is sent
         if (!mayBeRepeated && std::ranges::count(RepeatableRequests, id) > 0)
-            session.sentReplies[id] = {std::string(body), reply, now};
+            session.sentReplies[id] = {std::string(body), reply};
         return reply;
     } catch (const Refused& refused) {
         result = refused.result;

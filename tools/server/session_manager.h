@@ -50,7 +50,6 @@ class SessionManager {
     using Clock = std::chrono::steady_clock;
     struct SentReply {
         std::string request, reply;
-        Clock::time_point time;
     };
     struct Session {
         std::string file;  ///< name of the account's file, without its folder and extension
