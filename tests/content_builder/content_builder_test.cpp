@@ -101,8 +101,6 @@ TEST_F(ContentBuilderTest, ReportsErrors) {
          "no field radus"},
         {"templates/a.json", R"({"children": [{"template": "templates/a.json"}]})", "template inheritance has a cycle"},
         {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好"}})", "\"hello\" has no tw"},
-        {"templates/a.json", R"({"components": [{"class": "Sparks", "fields": {"count": 1000000000}}]})",
-         "templates/a.json/components/0/fields: count is 1000000000, but must be from 0 to 1000"},
         {"bundles.json", R"({"Resources": {"files": ["scenes", "ui"]}})",
          "ui/a.json: a package is named after its file, not \"b\""},
         {"scripts/a.b.lua", "", "scripts/a.b.lua: a module name cannot contain a dot"},

@@ -84,30 +84,6 @@ void addFileToErrors(const std::string& file, Act act) {
     }
 }
 
-/// The valid range of a number in files of one kind. Other values would freeze the game or hide an element.
-struct NumberLimit {
-    std::string_view kind, key;
-    double min, max;
-};
-constexpr NumberLimit NumberLimits[] = {
-    {"template", "count", 0, 1000},  // particles of `Sparks`
-    {"package", "size", 1, 720},     // font size of texts
-};
-/// Adds an error with its path for each number beyond the limit.
-void checkLimit(const NumberLimit& limit, const Value& value, const std::string& path, std::vector<std::string>& errors) {
-    if (const auto* list = std::get_if<Value::List>(&value.data))
-        for (size_t i = 0; i < (*list)->size(); ++i)
-            checkLimit(limit, (**list)[i], path + "/" + textOf(memberOf((**list)[i], "name"), std::to_string(i)), errors);
-    if (const auto* map = std::get_if<Value::Map>(&value.data))
-        for (const auto& [key, member] : **map) {
-            const bool isNumber = std::holds_alternative<int64_t>(member.data) || std::holds_alternative<double>(member.data);
-            if (!isNumber || key != limit.key)
-                checkLimit(limit, member, path + "/" + key, errors);
-            else if (const double number = numberOf(member); number < limit.min || number > limit.max)
-                errors.push_back(fmt::format("{}: {} is {}, but must be from {} to {}", path, key, number, limit.min, limit.max));
-        }
-}
-
 std::string ContentBuilder::read(const std::string& file) const { return readRequiredFile(mContent + file); }
 
 /// Runs the function and adds its exception to mErrors, so that the build continues with the next file.
@@ -159,11 +135,7 @@ void ContentBuilder::addCheckedAsset(Files& files, const std::string& name, std:
         if (kind == "template") bytes = composeTemplate(name, readPart);
         // An error in a template is reported for that file and not for each that inherits from it.
         if (!std::ranges::all_of(inherited, [&](const std::string& part) { return isValidTemplate(part); })) return;
-        const bool isJson = name.ends_with(".json");
-        if (isJson && kind == "text") parseJson(bytes, name);  // makeAsset parses the other kinds
-        for (const NumberLimit& limit : NumberLimits)
-            if (isJson && kind == limit.kind) checkLimit(limit, parseJson(bytes, name), name, mErrors);
-        if (!isJson && kind == "text") return;
+        if (kind == "text" && name.ends_with(".json")) parseJson(bytes, name);  // makeAsset parses the other kinds
         const auto asset = makeAsset(kind, bytes, name);
         const auto* const video = dynamic_cast<const VideoClip*>(asset.get());
         if (video && !video->error.empty()) throw FormatError(video->error);
