@@ -36,6 +36,7 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
     remove(RelicLvConfig::GetInstance(), 1101);
     remove(FurnaceLvConfig::GetInstance(), 8);
     remove(DrugHoleCountConfig::GetInstance(), 3);
+    change(LanguageConfig::GetInstance(), 10601).tw = "";
     change(DrugBuffConfig::GetInstance(), 5201).time = 0;
     change(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
     change(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
@@ -46,6 +47,7 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
     change(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
     EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
         "LanguageConfig, row 211, column id: is missing, but the game uses this row",
+        "LanguageConfig, row 10601, column tw: has no text",
         "AlchemyConfig, row 1, column produceMinID: there is no row 99 in ItemConfig",
         "EnhanceConfig, row 101, column meterial: a price is [[item, count], ...]",
         "ItemConfig, row 603, column type: there is no row 603 in EquipmentAttConfig",

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <map>
-#include <ranges>
 #include <set>
 #include <sstream>
 
@@ -245,6 +244,7 @@ class TableValidator {
             });
         for (const auto& [table, columns] : PriceColumns)
             forEachCell(table, columns, [this](const auto&... cell) { checkPrice(cell...); });
+        checkTranslations();
         checkItems();
         checkRelics();
         checkFurnaces();
@@ -299,6 +299,18 @@ class TableValidator {
                 requireRow("ItemConfig", static_cast<int32_t>(numberOf(numbers[0])), cell);
             }
         });
+    }
+
+    /// Reports texts without a translation: the screen would be empty there, and their author may never play in that language.
+    void checkTranslations() {
+        auto texts = LanguageConfig::GetInstance().rows();
+        for (const auto& [name, language] : {std::pair("cn", &LanguageCfgItem::cn), std::pair("en", &LanguageCfgItem::en),
+                                             std::pair("tw", &LanguageCfgItem::tw)}) {
+            const auto isMissing = [&, &in = language](const auto& text) { return ((*text).*in).value_or("").empty(); };
+            if (std::ranges::all_of(texts, isMissing)) continue;  // the game is not translated into this language
+            for (const auto text : texts)
+                if (isMissing(text)) report({"LanguageConfig", text->id, name}, "has no text");
+        }
     }
 
     /// Weapons, pills and seeds need a row with the same id in the table of their type.
