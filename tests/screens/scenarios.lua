@@ -65,17 +65,16 @@ end
 --- Raises an error if an action has cost the player other items than the page has shown: as its price, as `needs` of its row, or
 --- in a text. `place` is the row or detail with the button; its own item may be used up, such as a seed.
 local function checkPrice(action, place, before, reply)
-    local Dew, Insight = 3, 4  -- items; insight is added to the account's level at once
     local after, shown = countItems(), {}
     for _, part in ipairs(List.concat(action.price or {}, place.needs or {})) do
         shown[part.id] = (shown[part.id] or 0) + part.count
     end
     for _, item in ipairs(reply.items and Price.fromRecords(reply.items) or {}) do
-        if item.id ~= Insight then before[item.id] = before[item.id] + item.count end
+        if item.id ~= Items.Insight then before[item.id] = before[item.id] + item.count end  -- insight is used at once
     end
     -- Plots that replant by themselves also use up dew and seeds.
     if List.findIndex(List.map(FarmPlantMgr.GetInstance.mFramDic), function(plot) return plot.mAutoPlant ~= 0 end) then
-        before[Dew] = nil
+        before[Items.Dew] = nil
         for _, seed in ipairs(List.map(SeedConfig.GetInstance.mCfgDict)) do before[seed.id] = nil end
     end
     for id, count in pairs(before) do

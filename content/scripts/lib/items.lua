@@ -2,7 +2,8 @@
 local Text = require "lib.text"
 
 local Items = {
-    Stones = 1, Coins = 2, Dew = 3, Insight = 4, Stamina = 5, Fortune = 6, RelicShard = 13, WishRibbon = 5110, Invitation = 5111,
+    Stones = 1, Coins = 2, Dew = 3, Insight = 4, Stamina = 5, Fortune = 6, RelicShard = 13,
+    WishRibbon = 5110, Invitation = 5111, Needle = 5112,
 }
 --- The tab of the shop that sells a currency.
 Items.shopTab = {

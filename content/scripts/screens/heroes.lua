@@ -17,7 +17,6 @@ local AttributeTab = 2
 Heroes.GearTab, Heroes.AcupointTab, Heroes.PillTab, Heroes.AllHeroesTab = 3, 4, 5, 6
 local Health, Attack = 0, 1  -- attributes
 local Slots = 6
-local Needle = 5112  -- item that opens acupoints
 local Invitations = {{id = Items.Invitation, count = 1}, {id = Items.Stones, count = 500}}  -- alternative prices of a new hero
 local EmptySlot = {icon = "glyph://➕"}
 
@@ -147,7 +146,7 @@ function Heroes.acupointRows(hero)
         return {
             item = {icon = Items.iconById(point.acupointIcon), quality = open[id] and 3 or 0, tag = open[id] and "✓"},
             name = Text.byId(point.name), text = Text.attribute(point.attrId),
-            action = {text = Text.get("open"), price = {{id = Needle, count = row.cost[place]}},
+            action = {text = Text.get("open"), price = {{id = Items.Needle, count = row.cost[place]}},
                       request = {"RoleChangeAcupoint", hero.mId, id, free}, finishedText = open[id] and Text.get("is_open"),
                       reason = hero.mLv < point.unlockLevel and Text.get("from_level", point.unlockLevel)},
         }
