@@ -39,20 +39,20 @@ class Listeners {
 
     bool has(const Receiver& receiver) const { return find(receiver) != nullptr; }
     void add(Receiver receiver, Callback callback) {
-        mListeners.push_back(std::make_unique<Listener>(Listener{std::move(receiver), std::move(callback), true}));
+        deleteInactive();  // otherwise destroyed receivers of a rare event would pile up
+        mListeners.push_back(std::make_unique<Listener>(Listener{std::move(receiver), std::move(callback)}));
     }
     /// `removeLast` and `removeFirst` remove one listener of the receiver at most.
     void removeLast(const Receiver& receiver) {
         for (size_t i = mListeners.size(); i-- > 0;)
-            if (mListeners[i]->isActive && mListeners[i]->receiver == receiver) return deactivate(*mListeners[i]);
+            if (mListeners[i]->isActive() && mListeners[i]->receiver == receiver) return remove(*mListeners[i]);
     }
     void removeFirst(const Receiver& receiver) {
-        if (Listener* found = find(receiver)) deactivate(*found);
+        if (Listener* found = find(receiver)) remove(*found);
     }
     void clear() {
-        for (const auto& listener : mListeners) listener->isActive = false;
-        mHasInactive = true;
-        removeInactive();
+        for (const auto& listener : mListeners) listener->isRemoved = true;
+        deleteInactive();
     }
     void call(A... arguments) {
         struct Depth {  // removed listeners are deleted when the outermost call ends
@@ -60,16 +60,12 @@ class Listeners {
             explicit Depth(Listeners& listeners) : owner(listeners) { ++owner.mDepth; }
             ~Depth() {
                 --owner.mDepth;
-                owner.removeInactive();
+                owner.deleteInactive();
             }
         } depth(*this);
         for (size_t i = mListeners.size(); i-- > 0;) {
             Listener& listener = *mListeners[i];  // stays valid when the callback adds listeners
-            if (!listener.isActive) continue;
-            if (listener.receiver.isDestroyed())
-                deactivate(listener);
-            else
-                listener.callback(arguments...);
+            if (listener.isActive()) listener.callback(arguments...);
         }
     }
 
@@ -77,24 +73,21 @@ class Listeners {
     struct Listener {
         Receiver receiver;
         Callback callback;
-        bool isActive;
+        bool isRemoved = false;
+        bool isActive() const { return !isRemoved && !receiver.isDestroyed(); }
     };
     Listener* find(const Receiver& receiver) const {
         for (const auto& listener : mListeners)
-            if (listener->isActive && listener->receiver == receiver) return listener.get();
+            if (listener->isActive() && listener->receiver == receiver) return listener.get();
         return nullptr;
     }
-    void deactivate(Listener& listener) {
-        listener.isActive = false;
-        mHasInactive = true;
-        removeInactive();
+    void remove(Listener& listener) {
+        listener.isRemoved = true;
+        deleteInactive();
     }
-    void removeInactive() {
-        if (mDepth > 0 || !mHasInactive) return;
-        std::erase_if(mListeners, [](const auto& listener) { return !listener->isActive; });
-        mHasInactive = false;
+    void deleteInactive() {
+        if (mDepth == 0) std::erase_if(mListeners, [](const auto& listener) { return !listener->isActive(); });
     }
     std::vector<std::unique_ptr<Listener>> mListeners;
     int mDepth = 0;
-    bool mHasInactive = false;
 };

@@ -55,6 +55,14 @@ TEST_F(EventsTest, DropDestroyedReceivers) {
     bus().OnMsg(GameEvent::ShowMsg, record("a"), &a);
     gone.reset();
     EXPECT_EQ(send(), "a");
+
+    // Adding a listener deletes those of destroyed receivers, also if the event is never raised.
+    const auto captured = std::make_shared<int>();
+    gone = std::make_unique<Object>();
+    bus().OnMsg(GameEvent::NetClosed, [captured](const Args&) {}, gone.get());
+    gone.reset();
+    bus().OnMsg(GameEvent::NetClosed, record("b"), &b);
+    EXPECT_EQ(captured.use_count(), 1);
 }
 
 TEST_F(EventsTest, TimersFireAtMostOncePerFrame) {
