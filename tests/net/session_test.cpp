@@ -201,6 +201,16 @@ TEST_F(SessionTest, ReconnectsWhileMessagesAreQueued) {
     ASSERT_TRUE(waitUntil([&] { return heard == 300; }));
 }
 
+/// An empty host name stands for ::1 and 127.0.0.1. The server listens at the second address only.
+TEST_F(SessionTest, TriesEachAddressOfTheServer) {
+    std::atomic<bool> isConnected = false;
+    const auto connection = Tcp::TcpClient::Connect({"", std::to_string(server.port)}, {
+        .OnOpen = [&] { isConnected = true; }, .OnClosed = [] {}, .OnBinary = [](PacketBlock) {}});
+    Tcp::waitUntilNetworkIdle();
+    EXPECT_TRUE(isConnected);
+    connection->Close();
+}
+
 TEST_F(SessionTest, AnAbandonedConnectionDoesNotDisturbTheNext) {
     connect();
     for (int i = 0; i < 20; ++i) router().CreateSocket(SocketType::TCP, {1, server.url()});
