@@ -80,9 +80,7 @@ void AdsMgr::finish(Result result) {
 
 static ClassBinding<AdsMgr, Component> adsMgr("AdsMgr", {
     {"GetInstance", property(&AdsMgr::GetInstance)},
-    // Scripts can set the key, but not read it.
-    {"appKey", property(+[](AdsMgr& self) -> std::string { return self.appKey.empty() ? "" : "***"; },
-                      +[](AdsMgr& self, const std::string& key) { self.appKey = key; })},
+    {"appKey", &AdsMgr::appKey},
     {"InitData", &AdsMgr::InitData},
     {"ShowRewardVideo", &AdsMgr::ShowRewardVideo},
 });
