@@ -81,11 +81,10 @@ void FguiAdapter::notifyChanged() {
 /// Changes how the element is fitted if it is registered already, but keeps its stored original state.
 void FguiAdapter::Register(ui::Element* go, AdaptedType adaptedType, bool usingGlobalAdaptedType, const std::string& name) {
     if (!go) throw ArgumentNullError("the element must not be null");
-    std::shared_ptr<RegisterInfo>& entry = mRegisterMap[keyOf(go)];
-    const bool isNew = !entry;
-    if (isNew) entry = makeRecord<RegisterInfo>();
-    const std::shared_ptr<RegisterInfo> info = entry;
+    std::shared_ptr<RegisterInfo>& info = mRegisterMap[keyOf(go)];
+    const bool isNew = !info;
     if (isNew) {
+        info = makeRecord<RegisterInfo>();
         info->instId = ++mInstCounter;
         info->hc = keyOf(go);
         info->sx = go->x();

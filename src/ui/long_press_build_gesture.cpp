@@ -16,7 +16,7 @@ std::shared_ptr<LongPressBuildGesture> LongPressBuildGesture::create(ui::Element
 
 void LongPressBuildGesture::Enable(bool value) {
     if (!mHost) return;
-    const auto self = shared_from_this();  // the host's listeners may hold the last reference
+    const auto self = shared_from_this();
     using Handler = void (LongPressBuildGesture::*)(ui::Event&);
     for (const auto& [type, handler] : {std::pair<const char*, Handler>{"onTouchBegin", &LongPressBuildGesture::begin},
                                         {"onTouchMove", &LongPressBuildGesture::move},
