@@ -54,7 +54,7 @@ class Mark : public EffectPart<Mark> {
     float border = 0;        ///< width of the border, metres
     Curve fill;        ///< of a telegraph: the filled fraction over time, from the centre or the near end on
     float light = 0;   ///< 0 covers the background, 1 is added to it
-    float through = 0; ///< visibility through units on it; with `fill`, it always shines through a little
+    float through = 0; ///< visibility through units and effects on it; with `fill`, it always shines through a little
     bool facesCamera = false;
 };
 
