@@ -5,7 +5,6 @@
 #include "battle/camera_mgr.h"
 #include "battle/core/directions.h"
 #include "battle/core/game_consts.h"
-#include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
 #include "battle/core/type_binding.h"
 #include "battle/effects/effect_mgr.h"
@@ -261,8 +260,6 @@ void GameMgr::ClearDatas() {
     AudioManager::GetInstance().Clear();
 }
 
-static void setSkillSlotCount(GameMgr& self, int32_t count) { self.mSkillSlotsCount = clampCount(count); }
-
 /// Binds a member of `mChoices` for scripts as a member of `GameMgr`.
 template <auto Own>
 static Member choicesMember(const char* name) {
@@ -282,7 +279,7 @@ static ClassBinding<GameMgr, Component> gameMgr("GameMgr", {
     {"mMaxReviveTimes", &GameMgr::mMaxReviveTimes},
     {"mCurReRollTimes", &GameMgr::mCurReRollTimes},
     {"mReRollTimes", &GameMgr::mReRollTimes},
-    {"mSkillSlotsCount", property(+[](GameMgr& self) { return self.mSkillSlotsCount; }, &setSkillSlotCount)},
+    {"mSkillSlotsCount", &GameMgr::mSkillSlotsCount},
     {"mExtraKillCount", &GameMgr::mExtraKillCount},
     {"mBossLootLst", &GameMgr::mBossLootLst},
     {"mInitHeroSkills", &GameMgr::mInitHeroSkills},
@@ -305,7 +302,7 @@ static ClassBinding<GameMgr, Component> gameMgr("GameMgr", {
     {"HandleLogout", &GameMgr::HandleLogout},
     {"UpdateMap", method([](GameMgr& self, int32_t id) { self.mMap = findRow<MapConfig>(id); })},
     {"SetReRollTimes", method([](GameMgr& self, int32_t times) { self.mReRollTimes = times; })},
-    {"SetSkillSlotCount", method(&setSkillSlotCount)},
+    {"SetSkillSlotCount", method([](GameMgr& self, int32_t count) { self.mSkillSlotsCount = count; })},
     {"SetReviveTimes", &GameMgr::SetReviveTimes},
     {"HandleMajorDie", &GameMgr::HandleMajorDie},
     {"GameOver", &GameMgr::GameOver},

@@ -63,8 +63,8 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     void ClearDatas();  ///< releases everything that belongs to the battle
 
     // Statistics and loot.
-    void AddPick(int32_t id) { addTo(mPickDataDict[id]); }
-    void AddOverMapEvent(int32_t id) { addTo(mMapEventLst[id]); }
+    void AddPick(int32_t id) { ++mPickDataDict[id]; }
+    void AddOverMapEvent(int32_t id) { ++mMapEventLst[id]; }
     void AddRelicNum(int32_t count);                                ///< also updates the display
     void AddManaAirNum(int32_t count) { addTo(mRelicNum, count); }  ///< gold, which counts as relics
     std::shared_ptr<MapPropCfgItem> GetBossLoot(int32_t index) const;

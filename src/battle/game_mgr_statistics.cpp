@@ -49,7 +49,7 @@ void GameMgr::HandleMonsterDie(int32_t skillId, const LogicMonster& monster) {
     if (SkillBattleData* data = dataOf(*this, skillId))
         data->AddKill(monster);
     else if (skillId < 0)
-        addTo(mExtraKillCount);
+        ++mExtraKillCount;
 }
 void GameMgr::RemovePositiveSkill(int32_t id) {
     mChoices.unlearnSkill(id);

@@ -2,9 +2,7 @@
 #include "battle/ai/tree.h"
 #include "battle/battle_test.h"
 #include "battle/bullets/ice_bullets.h"
-#include "battle/skills/types.h"
 #include "battle/units/area_query.h"
-#include "platform/scripts/script.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -75,26 +73,11 @@ TEST_F(BattleTest, RowIdZeroIsIgnored) {
     EXPECT_THAT(problems, ElementsAre());
 }
 
-/// A wrong number in a table affects one skill but does not freeze the game.
-TEST_F(BattleTest, HugeNumbersInRowsAreClamped) {
+/// Numbers that no battle needs neither overflow nor move a unit out of the world.
+TEST_F(BattleTest, AbsurdNumbersStayInBounds) {
     LogicHero& hero = battle.hero();
-    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::LongTimeRound}, {"time", 9}, {"radius", 1}});
-    battle.row<PositiveSkillConfig>({{"id", 1}, {"type", EHeroSkillType::ShenXiaoLeiFa}, {"cd", 100}, {"times", 2000000000},
-                                     {"bullets", "[1]"}});
-    battle.row<SkillConfig>({{"id", 1}});
-    hero.AddSkill(1);
-    frames(20, 0.1f);
-    EXPECT_EQ(bullets(), 200u);
-    EXPECT_THAT(problems, testing::Contains(HasSubstr("skill 1: `times` is 2000000000, the maximum is 200")));
-
-    BulletMgr::GetInstance().Release();
-    // The ring of bullets of an exploding monster.
-    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Monster_ZiBao}, {"time2", 3000000}, {"triggerbullet", 1}});
-    fire(shot(), 2, {});
-    frames(1);
-    EXPECT_EQ(bullets(), 200u);
-
     // A bonus on top of the largest attack.
+    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::LongTimeRound}, {"time", 9}, {"radius", 1}});
     LogicMonster& monster = battle.monster(2, {5, 0, 0});
     auto* const shard = fire<Bullet_HanYingBingXian>(shot(std::numeric_limits<int32_t>::max()), 1, {});
     shard->mBoomAddAttack = 1;
@@ -104,30 +87,4 @@ TEST_F(BattleTest, HugeNumbersInRowsAreClamped) {
     hero.SetPos({1e30f, 0, 0});
     EXPECT_EQ(hero.Pos(), Vec3());
     EXPECT_EQ(UnitMgr::GetInstance().AddMonster(1, {1e30f, 0, 0}), nullptr);
-}
-
-/// The same limits hold for numbers from scripts.
-TEST_F(BattleTest, HugeNumbersFromScriptsAreClamped) {
-    LogicHero& hero = battle.hero();
-    hero.mSkillCdTime = 1000;
-    battle.monster(2, {2, 0, 0});
-    battle.row<BulletConfig>({{"id", 1}, {"type", EBulletType::LongTimeRound}, {"time", 9}, {"radius", 1}});
-    ScriptEngine script;
-    for (const auto& [type, entry] : TypeRegistry<PositiveSkillData>::all()) {
-        if (type == static_cast<int32_t>(EHeroSkillType::Dash)) continue;
-        SCOPED_TRACE(entry.name);
-        const int32_t id = type + 1000;
-        battle.row<PositiveSkillConfig>({{"id", id}, {"type", type}, {"time", 1}, {"interval", 0.05}, {"radius", 3},
-                                         {"targetradius", 5}, {"angle", 90}, {"angle2", 90}, {"bullets", "[1,1,1,1,1,1]"}});
-        battle.row<SkillConfig>({{"id", id}});
-        hero.AddSkill(id);
-        for (const UpgradableField& field : entry.rules.fields)
-            if (field.isCount())
-                script.run(fmt::format("UnitMgr.GetInstance.Major:GetSkill(...).{} = 2000000000", field.name), "count.lua", {id});
-        hero.mSkillLst.add(hero.GetSkill(id)->CreateSkill());
-        frames(3);
-        EXPECT_LE(bullets(), 1000);
-        hero.mSkillLst.clear();
-        BulletMgr::GetInstance().Release();
-    }
 }

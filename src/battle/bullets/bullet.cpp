@@ -1,6 +1,7 @@
 #include "battle/bullets/bullet.h"
 
 #include "assets/audio_manager.h"
+#include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/map/map_mgr.h"
@@ -74,7 +75,6 @@ bool IBulletBase::triggersItself(int32_t bulletId) const {
 }
 
 void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, Vec3 first) const {
-    count = clampCount(count);
     forEachDirection(first, fullCircleStep(count), count,
                      [&](Vec3 direction) { fire(bulletId, {.pos = pos + direction * radius, .dir = direction}); });
 }

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "battle/core/limits.h"
+#include "platform/math.h"
 
 constexpr Vec3 Up{0, 1, 0}, Forward{0, 0, 1}, Right{1, 0, 0};
 constexpr float RadiansPerDegree = std::numbers::pi_v<float> / 180;
@@ -14,15 +14,15 @@ inline Vec3 directionFromAngle(float angle) { return {std::cos(angle), 0, std::s
 inline float angleOf(Vec3 direction) { return std::atan2(direction.z, direction.x); }
 /// Turns a direction on the ground by this angle, from +x toward +z.
 inline Vec3 turned(Vec3 direction, float degrees) { return directionFromAngle(angleOf(direction) + degrees * RadiansPerDegree); }
-/// Calls `callable` with `count` directions (at most `MaxCount`), `angleStep` degrees apart, from `first` on.
+/// Calls `callable` with `count` directions, `angleStep` degrees apart, from `first` on.
 template <class Callable>
 void forEachDirection(Vec3 first, float angleStep, int32_t count, Callable callable) {
-    for (int32_t i = 0, clamped = clampCount(count); i < clamped; ++i) callable(turned(first, angleStep * static_cast<float>(i)));
+    for (int32_t i = 0; i < count; ++i) callable(turned(first, angleStep * static_cast<float>(i)));
 }
 /// Calls `callable` with `count` directions, `angleStep` degrees apart, centered on the direction `center`.
 template <class Callable>
 void forEachInFan(Vec3 center, float angleStep, int32_t count, Callable callable) {
-    forEachDirection(turned(center, -angleStep * static_cast<float>(clampCount(count) - 1) / 2), angleStep, count, callable);
+    forEachDirection(turned(center, -angleStep * static_cast<float>(count - 1) / 2), angleStep, count, callable);
 }
 /// Returns the degrees between `count` directions that fill `angle` degrees from edge to edge.
 inline float fanStep(float angle, int32_t count) { return count > 1 ? angle / static_cast<float>(count - 1) : 0; }

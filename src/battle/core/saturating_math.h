@@ -16,7 +16,7 @@ constexpr T addSaturated(T a, std::type_identity_t<T> b) {
 }
 /// Adds `more` to `number`, saturated, and returns the result.
 template <std::integral T>
-constexpr T addTo(T& number, std::type_identity_t<T> more = 1) {
+constexpr T addTo(T& number, std::type_identity_t<T> more) {
     return number = addSaturated(number, more);
 }
 

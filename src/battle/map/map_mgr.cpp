@@ -3,7 +3,6 @@
 #include "battle/core/countdown.h"
 #include "battle/core/directions.h"
 #include "battle/core/limits.h"
-#include "battle/core/saturating_math.h"
 #include "battle/core/table_rows.h"
 #include "battle/map/map_prop.h"
 #include "battle/map/map_render_mgr.h"
@@ -27,7 +26,7 @@ MapData* MapMgr::addProps(Vec3 pos, int32_t id, bool anim) {
     if (row && !item) logMissing("class for props of type", row->poolType);
     if (!item) return nullptr;
     item->initData(id, sUid, pos, anim);
-    addTo(sUid);
+    ++sUid;
     return &addItem(std::move(item));
 }
 

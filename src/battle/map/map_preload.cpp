@@ -1,6 +1,5 @@
 // Lets scripts create models before they are needed: one type per frame, with events that report the progress.
 #include "assets/pool_mgr.h"
-#include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/logic_unit.h"
@@ -52,7 +51,7 @@ Coroutine preLoad(PreLoads entries, std::function<void()> callBack) {
     float index = 0;
     for (const auto& [id, entry] : entries) {
         NotifyMgr::GetInstance().SendMsg(GameEvent::MapPreProgress, {index++ / static_cast<float>(entries.size())});
-        for (int32_t i = 0; entry && i < std::min(entry->count, MaxCount); ++i) create(*entry);
+        for (int32_t i = 0; entry && i < entry->count; ++i) create(*entry);
         co_yield EndOfFrame();
     }
     if (callBack) callBack();

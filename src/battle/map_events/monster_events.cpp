@@ -1,7 +1,6 @@
 // Events that spawn monsters.
 #include "battle/core/countdown.h"
 #include "battle/core/directions.h"
-#include "battle/core/limits.h"
 #include "battle/core/random.h"
 #include "battle/core/table_rows.h"
 #include "battle/map/map_mgr.h"
@@ -135,7 +134,6 @@ class WaveEvent : public MapEvent {
     UpdateResult updateEvent(float dt, int32_t kills) override {
         if (MapEvent::updateEvent(dt, kills) == UpdateResult::Finished) return UpdateResult::Finished;
         if (!intervalElapsed(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) return UpdateResult::Continue;
-        mPerCount = clampCount(mPerCount);
         bornPerMonsters();
         return UpdateResult::Continue;
     }

@@ -29,7 +29,7 @@ BattleObjectPtr<MonsterSkillBase> MonsterSkillData::CreateSkill() const {
 int32_t MonsterSkillBase::rowId() const { return mCfg ? mCfg->id : 0; }
 void MonsterSkillBase::initData(const MonsterSkillData& skill) {
     mUnit = skill.mUnit;
-    mCfg = withClampedTimes(skill.mCfg);
+    mCfg = skill.mCfg;
     initCast(*mUnit, mCfg->bullet, mCfg->effects, mCfg->audio);
     mSkillIndex = skill.mIndex;
     mTime = mCfg->time;

@@ -4,9 +4,7 @@
 #include "battle/core/countdown.h"
 #include "battle/core/directions.h"
 #include "battle/core/game_consts.h"
-#include "battle/core/limits.h"
 #include "battle/core/random.h"
-#include "battle/core/saturating_math.h"
 #include "battle/core/table_rows.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
@@ -62,7 +60,7 @@ void MonsterSpawner::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
     mNormalMonsterPool = parseGroups(mapCfg->normalmonsters);
     mElitistMonsterPool = parseGroups(mapCfg->elitistmonsters);
     mBossMonsterPool = parseGroups(mapCfg->bossmonsters);
-    for (int32_t i = 0; i < sizeOf(mapCfg->bosspercount); ++i) addTo(mTotalBossCount, idAt(mapCfg->bosspercount, i));
+    for (int32_t i = 0; i < sizeOf(mapCfg->bosspercount); ++i) mTotalBossCount += idAt(mapCfg->bosspercount, i);
     mBossKillTarget = mTotalBossCount;
     Log::d("初始化  boss总数量  count=", mTotalBossCount);
     loadSpawnLimits(nextStage(mapCfg->killcount, 0));
@@ -91,7 +89,7 @@ void MonsterSpawner::loadSpawnLimits(int32_t stage) {
     mMaxKillCount = idAt(mMapCfg->killcount, stage);
     mStayMaxCount = idAt(mMapCfg->existmonsters, stage);
     mMaxDetectInterval = valueAt(mMapCfg->detectinterval, stage);
-    mMaxPerBornCount = clampCount(idAt(mMapCfg->perBornCount, stage));
+    mMaxPerBornCount = idAt(mMapCfg->perBornCount, stage);
 }
 void MonsterSpawner::loadMonsterGroup(int32_t stage) {
     if (stage < 0) return;
@@ -101,7 +99,7 @@ void MonsterSpawner::loadMonsterGroup(int32_t stage) {
 void MonsterSpawner::loadElites(int32_t stage) {
     if (stage < 0) return;
     mElitistTriggerCount = idAt(mMapCfg->elitistcount, stage);
-    mElitistPerCount = clampCount(idAt(mMapCfg->elitistpercount, stage));
+    mElitistPerCount = idAt(mMapCfg->elitistpercount, stage);
     mElitistMonsters = groupAt(mElitistMonsterPool, stage);
 }
 void MonsterSpawner::loadBosses(int32_t stage) {
@@ -128,13 +126,13 @@ void MonsterSpawner::checkNormalMonsters() {
     // Kills update the count. If the last monsters were removed in another way, no kill will follow.
     if (mStayMonsterCount >= mStayMaxCount && mUnits->mMonsterLst.empty()) updateMonsterCount();
     if (mInBoss || mStayMonsterCount >= mStayMaxCount || mNormalMonsters.empty()) return;
-    const int32_t missing = addSaturated(mStayMaxCount, -mStayMonsterCount);
+    const int32_t missing = mStayMaxCount - mStayMonsterCount;
     for (int32_t n = std::min(mMaxPerBornCount, missing); n > 0; --n) AddMonsters(*randomElement(mNormalMonsters));
 }
 
 void MonsterSpawner::AddMonsters(int32_t id, int32_t num) {
     const auto row = findRowOrLog<MonsterConfig>(id);
-    for (num = std::min<int32_t>(num, MaxAlive); row && num > 0; --num) spawnNearHero(*row);
+    for (; row && num > 0; --num) spawnNearHero(*row);
 }
 /// Spawns a monster 10 to 24 m from the hero. The first attempt is ahead of the hero, unless `borntype` is 1.
 void MonsterSpawner::spawnNearHero(const MonsterCfgItem& row) {
@@ -163,9 +161,9 @@ void MonsterSpawner::handleKill(LogicMonster& monster, int32_t skillId) {
     GameMgr::GetInstance().HandleMonsterDie(skillId, monster);
     if (mInBoss) return handleBossDie(monster);
     if (monster.mCfg->elite)
-        addTo(mEliteKillCount);
+        ++mEliteKillCount;
     else if (monster.mCfg->pot)
-        addTo(mKillPotCount);
+        ++mKillPotCount;
     else
         AddKill();
     updateMonsterCount();
@@ -173,7 +171,7 @@ void MonsterSpawner::handleKill(LogicMonster& monster, int32_t skillId) {
 
 void MonsterSpawner::AddKill() {
     mUpdateKill = true;
-    const int32_t kills = addTo(mKillCount);
+    const int32_t kills = ++mKillCount;
     if (!mMapCfg) return;
     if (kills == mMaxKillCount) loadSpawnLimits(nextStage(mMapCfg->killcount, kills));
     if (kills == mNormalCount) loadMonsterGroup(nextStage(mMapCfg->normalcount, kills));
@@ -258,7 +256,7 @@ void MonsterSpawner::handleBossDie(LogicMonster& boss) {
     Loop::get().setTimeScale(1);
     --mCurBossCount;
     --mTotalBossCount;
-    addTo(mBossKillCount);
+    ++mBossKillCount;
     mUnits->mMajor->mIsFrozen = false;
     mBossLst.push_back(boss.mCfg->id);
     Log::d("boss死亡。。。。。totalBossCount=", mTotalBossCount, " curBossCount=", mCurBossCount);

@@ -12,11 +12,11 @@ void SkillBattleData::initData(const PositiveSkillData& slot) {
 }
 void SkillBattleData::AddKill(const LogicMonster& monster) {
     if (monster.mCfg->pot) return;
-    addTo(mKill);
+    ++mKill;
     if (monster.mCfg->boss)
         mKillBoss.push_back(monster.mCfg->id);
     else
-        addTo(monster.mCfg->elite ? mKillElite : mKillNormal);
+        ++(monster.mCfg->elite ? mKillElite : mKillNormal);
 }
 void countPassive(PassiveCounts& counts, int32_t id) {
     auto entry = std::ranges::find(counts, id, [](const auto& passive) { return passive->id; });
@@ -24,7 +24,7 @@ void countPassive(PassiveCounts& counts, int32_t id) {
         entry = counts.insert(entry, makeRecord<PassiveData>());
         (*entry)->id = id;
     }
-    addTo((*entry)->num);
+    ++(*entry)->num;
 }
 
 static ClassBinding<SkillBattleData> skillBattleData("SkillBattleData", {

@@ -1,8 +1,6 @@
 #include "battle/run/skill_choices.h"
 
-#include "battle/core/limits.h"
 #include "battle/core/random.h"
-#include "battle/core/saturating_math.h"
 #include "battle/core/table_rows.h"
 #include "battle/game_mgr.h"
 #include "battle/run/preload.h"
@@ -91,9 +89,9 @@ void SkillChoices::unlearnSkill(int32_t id) {
 void SkillChoices::LearnSkill(int32_t id) {
     mInLearn = false;
     if (!findRow<SkillConfig>(id)) return Log::e("there is no skill ", id);
-    addTo(mTotalLearnTimes);
+    ++mTotalLearnTimes;
     mLearnSkills.push_back(id);
-    if (mLearnType == LevelUp) addTo(mLearnTimes);
+    if (mLearnType == LevelUp) ++mLearnTimes;
     removeWithExclusives(id, false);
 }
 
@@ -102,8 +100,7 @@ void SkillChoices::LearnSkill(int32_t id) {
 void SkillChoices::HandleLvUp(int32_t lv) {
     const bool isExtra = mCurLv == 1 && std::exchange(mFirstExtraSkill, false);
     mCurLv = lv;
-    for (int32_t missing = clampCount(addSaturated(lv, -mCurLearnLv)); missing > 0; --missing) mNext3RandomLst.push(LevelUp);
-    mCurLearnLv = std::max(mCurLearnLv, lv);
+    for (; mCurLearnLv < lv; ++mCurLearnLv) mNext3RandomLst.push(LevelUp);
     if (isExtra) mNext3RandomLst.push(LevelUp);
 }
 void SkillChoices::HandleSelectPositiveSkill(int32_t prob) {
@@ -113,8 +110,8 @@ void SkillChoices::HandleSelectPositiveSkill(int32_t prob) {
 void SkillChoices::HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, int32_t lunpanCount) {
     mNext3RandomLst.push(Wheel);
     mLunPanPassiveProb = prob;
-    mPassiveCount = clampCount(passiveCount);
-    mLunPanCount = clampCount(lunpanCount);
+    mPassiveCount = passiveCount;
+    mLunPanCount = lunpanCount;
 }
 void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
     mSectSkills = skills ? std::move(skills) : std::make_shared<std::vector<int32_t>>();

@@ -13,7 +13,7 @@ void HeroSkillBase::InitData(LogicHero& unit, const std::shared_ptr<PositiveSkil
                              float chuMo) {
     initCast(unit, cfg->bullets, cfg->effects, cfg->audio);
     mUnit = &unit;
-    mCfg = withClampedTimes(cfg);
+    mCfg = cfg;
     mIndex = index;
     mTime = cfg->time;
     calacAttack();
@@ -46,7 +46,7 @@ void HeroSkillBase::armFollowUp(IBulletBase& bullet) const {
 void CountParams::initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 
 void PositiveSkillData::initData(const std::shared_ptr<PositiveSkillCfgItem>& cfg, LogicHero& unit, int32_t index) {
-    mCfg = withClampedTimes(cfg);
+    mCfg = cfg;
     mUnit = &unit;
     mIndex = index;
     mBaseMaxCd = cfg->cd;
@@ -82,12 +82,6 @@ void PositiveSkillData::applySkillAttr(ESkillAttrType code, float value) {
             if (change.code == code) field.apply(change, mParams, value);
 }
 
-bool UpgradableField::isCount() const {
-    using enum ESkillAttrType;
-    return std::holds_alternative<int32_t SkillParams::*>(member) && std::ranges::any_of(changes, [](const FieldUpgrade& change) {
-        return change.code == BulletCount || change.code == PerCount || change.code == Times || change.code == DangMoLeiHuan2;
-    });
-}
 static int32_t valueFor(int32_t, double value) { return toInt(value); }
 static float valueFor(float, double value) { return static_cast<float>(value); }
 void UpgradableField::apply(const FieldUpgrade& change, SkillParams& params, float value) const {
@@ -102,10 +96,7 @@ void UpgradableField::apply(const FieldUpgrade& change, SkillParams& params, flo
         if (change.operation == FieldUpgrade::Subtract)
             field = valueFor(field, std::max(static_cast<float>(field) - value, change.min));
     };
-    if (auto* const whole = std::get_if<int32_t SkillParams::*>(&member)) {
-        number(params.**whole);
-        if (isCount()) params.**whole = clampCount(params.**whole);
-    }
+    if (auto* const whole = std::get_if<int32_t SkillParams::*>(&member)) number(params.**whole);
     if (auto* const real = std::get_if<float SkillParams::*>(&member)) number(params.**real);
 }
 
@@ -120,7 +111,7 @@ void PositiveSkillData::beginUse() {
 /// A probability of 100 still fails if the roll is 100.
 int32_t PositiveSkillData::rollCastCount() const {
     const bool isRepeated = mParams.mMaxMult >= 2 && mParams.mMultRatio > static_cast<float>(Utils::Random(0, 100));
-    return isRepeated ? clampCount(mParams.mMaxMult) : 1;
+    return isRepeated ? mParams.mMaxMult : 1;
 }
 
 static BattleClassBinding<HeroSkillBase, Cast> heroSkillBase("HeroSkillBase", {

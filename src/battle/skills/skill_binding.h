@@ -3,11 +3,6 @@
 #include "battle/skills/hero_skill.h"
 #include "battle/skills/types.h"
 
-/// The script type of counts: clamps assigned values to `MaxCount`.
-inline constexpr FieldType countType{fieldType<int32_t>.push, [](lua_State* L, int i, void* field) {
-    *static_cast<int32_t*>(field) = clampCount(Converter<int32_t>::get(L, i));
-}};
-
 /// Whether a cast has a member of this name itself. The field in `params` then is its initial value, which only the slot shows.
 inline bool isCastField(std::string_view field) { return field == "mTime" || field == "mInterval" || field == "mCrit"; }
 
@@ -20,7 +15,7 @@ std::vector<Member> paramMembers(const UpgradableFields& fields, std::vector<Mem
         if (std::derived_from<T, Cast> && isCastField(field.name)) continue;
         std::visit([&]<class F>(F SkillParams::*member) {
             const ptrdiff_t offset = reinterpret_cast<const char*>(&(object.params.*member)) - start;
-            members.push_back({field.name, field.isCount() ? countType : fieldType<F>, offset});
+            members.push_back({field.name, fieldType<F>, offset});
         }, field.member);
     }
     return members;

@@ -1,8 +1,8 @@
 #include "battle/units/unit_hero_data.h"
 
+#include <algorithm>
 #include <limits>
 
-#include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
@@ -22,6 +22,7 @@ static int32_t expForNextLevel(int32_t level) {
 // ------------------------------------------------------------------ start of a battle
 
 void UnitHeroData::initHeroData(const HeroData& hero) {
+    constexpr int32_t MaxSkillSlots = 200;  // the server sends the number, and the HUD shows each slot
     GameMgr& game = GameMgr::GetInstance();
     for (const auto& [kind, attribute] : hero.mAttrDict) {
         const int32_t value = attribute->AttrValue;
@@ -43,7 +44,7 @@ void UnitHeroData::initHeroData(const HeroData& hero) {
                 break;
             case eAttr::QiTime: mMaxQiCd = real; break;
             case eAttr::Reroll: game.mReRollTimes = value; break;
-            case eAttr::SkillCount: game.mSkillSlotsCount = clampCount(value); break;
+            case eAttr::SkillCount: game.mSkillSlotsCount = std::clamp(value, 0, MaxSkillSlots); break;
             case eAttr::FitSkillWeight: game.mChoices.mAddSchSkillRatio = real / 10; break;
             case eAttr::Shield: mMaxExtraHpMult = real / 1000; break;
             default: initAttr(kind, value); break;
@@ -61,7 +62,7 @@ void UnitHeroData::CollectExp(int32_t exp) {
     addTo(mExp, scaled(mExpCollectMult, exp));
     if (mExp < mNextExp) return;
     mExp = toInt(int64_t{mExp} - mNextExp);
-    mNextExp = expForNextLevel(addTo(mLv));
+    mNextExp = expForNextLevel(++mLv);
     GameMgr::GetInstance().mChoices.HandleLvUp(mLv);
 }
 

@@ -5,7 +5,6 @@
 #include "battle/core/directions.h"
 #include "battle/core/limits.h"
 #include "battle/core/random.h"
-#include "battle/core/saturating_math.h"
 #include "battle/core/table_rows.h"
 #include "battle/core/type_binding.h"
 #include "battle/game_mgr.h"
@@ -111,14 +110,13 @@ void UnitMgr::OpStop() {
 LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) { return addAt(id, {std::trunc(pos.x), 0.1f, std::trunc(pos.z)}); }
 void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
     if (!findRow<MonsterConfig>(id)) return Log::e("MonsterCfg is Null id=", id);
-    for (count = std::min<int32_t>(count, MaxAlive); count > 0; --count)
-        addAt(id, MapMgr::GetInstance().mCenterPos + randomDirection() * radius);
+    for (; count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + randomDirection() * radius);
 }
 LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
     if (!findRowOrLog<MonsterConfig>(id)) return nullptr;
     auto& data = PoolDataMgr::GetInstance().Spawn<UnitMonsterData>(PoolEnum::MonsterData);
     data.initData(pos, id, sUid);
-    addTo(sUid);
+    ++sUid;
     LogicMonster* const monster = add(data);
     if (!monster) data.Release();
     return monster;

@@ -2,7 +2,6 @@
 
 #include "assets/pool_mgr.h"
 #include "assets/prefab_node.h"
-#include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
@@ -78,7 +77,7 @@ void UnitPoolMgr::Clear() {
 
 static BattleClassBinding<UnitPoolMgr> unitPoolMgr("UnitPoolMgr", {
     {"GetInstance", property(&UnitPoolMgr::GetInstance)},
-    {"PreLoad", method([](UnitPoolMgr& self, int32_t key, int32_t count) { self.PreLoad(key, clampCount(count)); })},
+    {"PreLoad", &UnitPoolMgr::PreLoad},
     {"Contains", &UnitPoolMgr::Contains},
     {"Spawn", method([](UnitPoolMgr& self, int32_t key) { return self.Spawn<LogicUnit>(key); })},
     {"Despawn", method([](UnitPoolMgr&, int32_t key, LogicUnit& unit) {
