@@ -17,8 +17,9 @@
 extern "C" int dlclose(void*) { return 0; }
 // Undefined behaviour ends the program with SIGABRT, which prints the captured output. By default it would be lost.
 extern "C" const char* __ubsan_default_options() { return "abort_on_error=1"; }
-// Memory errors and leaks give another exit status than failed tests, which `./test` counts.
-extern "C" const char* __asan_default_options() { return "exitcode=2"; }
+// Memory errors and leaks give another exit status than failed tests, which `./test` counts. The sanitizer of g++ 12 misjudges
+// some thread-local variables of graphics drivers, depending on their address, and its leak check then crashes: it ignores them.
+extern "C" const char* __asan_default_options() { return "exitcode=2:intercept_tls_get_addr=0"; }
 #endif
 
 namespace {
