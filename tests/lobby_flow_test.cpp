@@ -42,7 +42,8 @@ class LobbyFlowTest : public FullGameTest {
     /// Returns whether the log line follows from the four lost connections, from the request that is sent before the client
     /// has signed in again, or from the missing bundle `res/sounds.ab`, which needs the installed sounds.
     static bool isExpected(const std::string& problem) {
-        return std::ranges::any_of(std::array{"socket收到字节小于1", "reConnectTimes=", "request before sign-in", "res/sounds.ab"},
+        return std::ranges::any_of(std::array{"socket收到字节小于1", "Write Socket is DisConnected", "reConnectTimes=",
+                                              "request before sign-in", "res/sounds.ab"},
                                    [&](const char* known) { return problem.find(known) != problem.npos; });
     }
 
