@@ -209,6 +209,7 @@ TEST_F(SessionTest, TriesEachAddressOfTheServer) {
     Tcp::waitUntilNetworkIdle();
     EXPECT_TRUE(isConnected);
     connection->Close();
+    Tcp::waitUntilNetworkIdle();  // the network thread logs the end of the connection
 }
 
 TEST_F(SessionTest, AnAbandonedConnectionDoesNotDisturbTheNext) {
