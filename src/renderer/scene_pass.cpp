@@ -331,12 +331,12 @@ void ScenePass::draw(const Camera& camera) {
     for (const Mark* mark : Mark::all())
         if (mark->facesCamera)
             collect(*mark);
-        else if (!mark->fill.keys.empty())
+        else if (!mark->fill.keys.empty() && mark->through <= 0)
             collect(*mark, true);  // telegraphs are also drawn over the crowd
     for (const Ribbon* ribbon : Ribbon::all()) collect(*ribbon);
     for (const Sparks* sparks : Sparks::all()) collect(*sparks);
     for (const Mark* mark : Mark::all())
-        if (mark->through > 0) collect(*mark, true);  // last, so that explosions never hide the ring below the hero
+        if (mark->through > 0 && !mark->facesCamera) collect(*mark, true);  // last: no explosion hides the ring below the hero
 
     glEnable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
