@@ -61,6 +61,16 @@ TEST_F(MonsterSkillsTest, BeamsRotateAndDefeatedTotemsChangeSides) {
     EXPECT_EQ(damageTaken(other), 20);  // the defeated totem stays and attacks monsters
 }
 
+TEST_F(MonsterSkillsTest, PreciseBeamsBeginAtTheMonster) {
+    battle.hero();
+    battle.row<BulletConfig>({{"id", 2}, {"type", EBulletType::Rect}, {"damagemult", 1}, {"w", 1}, {"h", 8}});
+    skill(1, SkillJingQueSheXian, {{"interval", 0.25}, {"bullet", "[2]"}});
+    LogicMonster& boss = battle.monster(3, {6, 0, 0});
+    frames(1, 0.1f);
+    boss.CreateSkill(0);
+    EXPECT_EQ(hits(9), "101001001");
+}
+
 TEST_F(MonsterSkillsTest, CrossedBeamsOutliveTheirCast) {
     battle.hero();
     skill(1, Skill_CrossLight, {{"delay", 0.15}, {"time", 1}, {"moveSpeed", 1}, {"bullet", "[2]"}});
@@ -207,7 +217,6 @@ TEST_F(MonsterSkillsTest, EverySkillFiresOnSchedule) {
         // beams
         {Skill_LightDanMu, volleys, "003333300"},
         {Skill_LightDanMu_Strength, volleys, "003333300"},
-        {SkillJingQueSheXian, volleys, "101001001"},
         // attacks with the monster's body
         {SkillDaoGuangYiShan, {{"delay", 0.15}, {"time", 0.35}, {"angle", 30}}, "03000"},
         {SkillDaFengChe, volleys, "001001010"},

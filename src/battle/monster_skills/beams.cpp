@@ -1,4 +1,5 @@
 // Attacks with beams.
+#include "battle/bullets/area_bullets.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
@@ -199,7 +200,7 @@ struct Skill_JingQueSheXian : MonsterCast {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) fireBeam();
         return UpdateResult::Continue;
     }
-    void fireBeam() { fireFromRow(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()}); }
+    void fireBeam() { fireFromRow<Bullet_BoxRay>(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()}); }
     void onEnd() override { playOverAction(); }
 };
 
