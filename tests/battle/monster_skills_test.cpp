@@ -262,6 +262,7 @@ TEST_F(MonsterSkillsTest, EveryAttackHasATelegraph) {
         {SkillSuoHunMuGuang, "[0,1]", "11000000000000"},
         {Skill_LianXuGuiQiPenTu, "[1]", "11111100000000"},
         {Skill_BengDaiLingYU_Strength, "[1]", "33000000000000"},
+        {Skill_LightDanMu, "[1,1]", "33033300000000"},  // the first effect appears with the beams
     };
     battle.hero();
     battle.row<EffectConfig>({{"id", 1}, {"modelId", 10}});

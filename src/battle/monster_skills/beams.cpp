@@ -129,14 +129,14 @@ struct Skill_CrossLight : MonsterCast {
     }
 };
 
-/// A ring of beams that turn around the monster and move with it.
+/// A ring of beams that turn around the monster and move with it. The row's second effect is the telegraph.
 struct Skill_LightDanMu : MonsterCast {
     static constexpr BulletRule bulletRules[]{EBulletType::Bullet_Light};
     PooledVector<PooledRef<Bullet_LightDanMu>> mBullets;
     bool mApplyed = false;
 
     void onBegin() override {
-        each([this](int32_t, Vec3 pos, Vec3 direction) { setDuration(showEffectFacing(0, pos, direction), mDelay); });
+        each([this](int32_t, Vec3 pos, Vec3 direction) { setDuration(showEffectFacing(1, pos, direction), mDelay); });
     }
     UpdateResult onUpdate(float dt) override {
         if (delayElapsed(mDelay, dt)) std::exchange(mApplyed, true) ? turn(dt) : fireBeams();
@@ -154,6 +154,7 @@ struct Skill_LightDanMu : MonsterCast {
     void fireBeams() {
         playAudio();
         each([this](int32_t bullet, Vec3 pos, Vec3 direction) {
+            showEffectFacing(0, pos, direction);
             if (auto* beam = fireFromRow<Bullet_LightDanMu>(bullet, {.pos = pos, .dir = direction})) mBullets.push_back(beam);
         });
     }
