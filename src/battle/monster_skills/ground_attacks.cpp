@@ -209,10 +209,9 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
     }
     void run() {
         playAudio();
-        constexpr float MaxLength = 200;
-        const float length = std::min(mCfg->triggerDis, MaxLength), spacing = std::max(mCfg->radius, 0.1f);
+        const float length = mCfg->triggerDis, spacing = mCfg->radius;
         std::vector<float> along;  // offsets of the remaining lanes from the hero
-        for (int32_t i = 0; mCfg->radius > 0 && i <= toInt(length / spacing); ++i) {
+        for (int32_t i = 0; spacing > 0 && i <= toInt(length / spacing); ++i) {
             const float offset = spacing * static_cast<float>(i) - length / 2;
             if (offset > MaxOffset) break;
             if (offset >= -MaxOffset) along.push_back(offset);
