@@ -1,4 +1,5 @@
 #include "battle/battle_test.h"
+#include "battle/bullets/repeated_area_hits.h"
 #include "battle/effects/effect_mgr.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/collision.h"
@@ -213,6 +214,24 @@ TEST_F(BattleTest, SwordModelsChangeAnimationWhenTurning) {
         }
         EXPECT_EQ(states, expected);
     }
+}
+
+/// One effect stays for all hits of a heavy sword and is told of each but the first.
+TEST_F(BattleTest, AnimatedHeavySwordsFallAgain) {
+    battle.motions("sword", R"({"triggers": ["state"], "states": [{"name": "falls"}, {"name": "again"}],
+        "ways": ["falls > again: state"]})");
+    battle.model(20, R"({"name": "sword", "components": [{"class": "Animator", "fields": {"motions": "motions/sword.json"}},
+        {"class": "EffectAnimatorItem", "fields": {"mAnimator": "", "totalTime": 9}}]})");
+    battle.row<EffectConfig>({{"id", 1}, {"modelId", 20}});
+    battle.row<BulletConfig>({{"id", 1}, {"type", QianJunJianJue}, {"interval", 0.15}, {"effectId", 1}});
+    fire<Bullet_QianJunJianJue>(shot(), 1, {})->SetExtraData(3, 1);
+    std::string states;
+    for (int i = 0; i < 6; ++i) {
+        frames(1, 0.1f);
+        const auto* const sword = MapMgr::GetInstance().mEffect->object().getInChildren<Animator>();
+        states += sword ? sword->state()[0] : '-';
+    }
+    EXPECT_EQ(states, "fffa--");
 }
 
 /// The previous user of a pooled object may have changed its fields.

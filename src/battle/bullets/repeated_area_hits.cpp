@@ -4,6 +4,7 @@
 #include "battle/core/type_binding.h"
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
+#include "platform/scene/animator.h"
 
 void RepeatedAreaHit::onBegin(const BulletArgs&) {
     mDelay = mCfg->delay;
@@ -40,12 +41,18 @@ void Bullet_QianJunJianJue::SetExtraData(int32_t times, float scale) {
     playAudio(times > 1 ? 1 : 0, pos);
     mEffect = showScaled(mCfg->effectId);
 }
+bool Bullet_QianJunJianJue::effectStays() const {
+    return mEffect && (mEffect->loop || mEffect->object().getInChildren<Animator>());
+}
+void Bullet_QianJunJianJue::onEnd() {
+    if (!effectStays()) RepeatedAreaHit::onEnd();
+}
 void Bullet_QianJunJianJue::hitArea() {
-    const bool isLooping = mEffect && mEffect->loop;
-    if (std::exchange(mHasHitOnce, true) && isLooping) mEffect->SetTrigger("state");
+    const bool stays = effectStays();
+    if (std::exchange(mHasHitOnce, true) && stays) mEffect->SetTrigger("state");
     spawnEffect(mCfg->hiteffect, pos);
     hitCircle(mRadius, 100, {Damage, HitEffect, FollowUp});
-    if (mTimes > 0 && !isLooping) mEffect = showScaled(mCfg->effectId);  // the next sword begins to fall
+    if (mTimes > 0 && !stays) mEffect = showScaled(mCfg->effectId);  // the next sword begins to fall
 }
 
 void Bullet_LeiTingYaoLing::onBegin(const BulletArgs& args) {

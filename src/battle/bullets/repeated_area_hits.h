@@ -17,17 +17,19 @@ class RepeatedAreaHit : public IBulletBase {
     EffectItem* showScaled(int32_t effectId) const;  ///< an effect scaled like the circle
 };
 
-/// A heavy sword that falls at each hit. A looping effect stays for all hits and gets a trigger at each but the first; any other
-/// effect is shown again for each hit.
+/// A heavy sword that falls at each hit. An effect that loops or has an animator stays for all hits and gets a trigger at each
+/// but the first; any other effect is shown again for each hit.
 class Bullet_QianJunJianJue : public RepeatedAreaHit {
    public:
     void SetExtraData(int32_t times, float scale) override;
 
    protected:
     void onBegin(const BulletArgs& args) override;
+    void onEnd() override;
     void hitArea() override;
 
    private:
+    bool effectStays() const;
     bool mHasHitOnce = false;
 };
 /// Thunder drums: an effect stays at the circle, and another one is shown for each hit.
