@@ -18,7 +18,9 @@ static constexpr const char* SiblingObjects = R"(
     {"name": "eye", "components": [{"class": "Camera"}]},
     {"name": "render", "components": [{"class": "BulletRender"}, {"class": "CollisionCollect"}]},
     {"name": "walks", "components": [{"class": "Character"}]}, {"name": "follows", "components": [{"class": "MonsterCharacter"}]},
-    {"name": "build", "components": [{"class": "BuildEffect"}]})";
+    {"name": "build", "components": [{"class": "BuildEffect"}]},
+    {"name": "door", "components": [{"class": "MapComponent.MapControlled"}]},
+    {"name": "lever", "components": [{"class": "MapComponent.MapController"}]})";
 
 TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
     const std::string effect = R"("loop": true, "totalTime": 3, "time": 2, "mPause": true, "mParticles": ["clock"])";
@@ -81,6 +83,27 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
             R"(, "mBossDatas": )" + area + R"(, "mObstacleDatas": )" + area +
             R"(, "mPotDatas": [[1, 0, 1]], "mPointsLst": [[2, 0, 2]])"},
         {"SceneMapPoints", R"("mPointsLst": [[2, 0, 2]])"},
+        {"SceneStatic.SceneGrass", R"("mWidth": 4, "mHeight": 5, "mBound": {"center": [1, 0, 2], "size": [2, 2, 3]},
+            "mBuildCount": 1)"},
+        {"MapComponent.DoorController", ""},
+        {"MapComponent.MapControlled", R"("mControllerLst": [{"mState": 1, "mController": "lever"}])"},
+        {"MapComponent.MapController", R"("mDefaultState": 1, "mMaxState": 2, "mLoop": true, "mResetTime": 4,
+            "mControlledLst": ["door"])"},
+        {"MapComponent.MapObstruct", R"("mType": 1, "mId": 2)"},
+        {"ControlledItem", R"("mAnimator": "moves")"},
+        {"ControllerItem", R"("mAnimator": "moves")"},
+        {"DoorItem", R"("mAnimator": "moves", "mCollider": "box")"},
+        {"FenceItem", R"("mDown": "p", "mUp": "p", "mRight": "p", "mLeft": "p")"},
+        {"HangPointItem", R"("mHangPoint": "p")"},
+        {"MapAnimatorItem", R"("mAnimator": "moves")"},
+        {"MapTripwireItem", ""},
+        {"PlantItem", R"("mAnimator": "moves")"},
+        {"GridItem", R"("mAnimator": "moves")"},
+        {"FarmItem", R"("mMature": "p", "mYoung": "p")"},
+        {"WeaponItem", R"("mLight": "p")"},
+        {"LinkItem", R"("mLinkMapId": 1, "mLinIndex": 2)"},
+        {"MapTrigger", R"("plotId": 1, "w": 2, "h": 3)"},
+        {"RewardItem", R"("mRewardId": 1)"},
         {"PropItem", ""},
         {"PropAnimItem", R"("mMaxTime": 2)"},
         {"LightMap", R"("meshLights": [{)" + baked + R"(}], "terrainData": {)" + baked + R"(}, "_lightMapHDR": "#FF8040",

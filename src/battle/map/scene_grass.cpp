@@ -3,14 +3,14 @@
 #include "platform/class_binding.h"
 
 void SceneGrass::onAwake() {
-    mBound = {transform().position(), {mWidth * 0.5f, 2, mHeight * 0.5f}};
+    *mBound = {transform().position(), {mWidth * 0.5f, 2, mHeight * 0.5f}};
     SceneItemMgr::GetInstance().AddGrass(*this);
 }
 
 static ClassBinding<SceneGrass, Component> sceneGrass("SceneStatic.SceneGrass", {
     {"mWidth", &SceneGrass::mWidth},
     {"mHeight", &SceneGrass::mHeight},
-    {"mBound", property(+[](SceneGrass& self) { return makeRecord<Bounds>(self.mBound); })},
+    {"mBound", &SceneGrass::mBound},
     {"mBuildCount", &SceneGrass::mBuildCount},
     {"Show", &SceneGrass::Show},
     {"Hide", &SceneGrass::Hide},

@@ -6,7 +6,7 @@
 class SceneGrass : public Component {
    public:
     float mWidth = 3, mHeight = 3;
-    Bounds mBound;
+    RecordPtr<Bounds> mBound = makeRecord<Bounds>();
     int32_t mBuildCount = 0;
     void Show() {
         if (mBuildCount-- == 1) object().setActive(true);
@@ -22,7 +22,7 @@ struct SceneNode : GridCell<SceneGrass, 8> {
     template <class Callable>
     void Trigger(const Bounds& detector, Callable callable) {
         forEach([&](SceneGrass& grass) {
-            if (grass.mBound.Intersects(detector)) callable(grass);
+            if (grass.mBound->Intersects(detector)) callable(grass);
         });
     }
 };
@@ -30,7 +30,7 @@ struct SceneNode : GridCell<SceneGrass, 8> {
 /// The grass of the scene, for scripts that place buildings.
 class SceneItemMgr : public SingletonBase<SceneItemMgr> {
    public:
-    void AddGrass(SceneGrass& grass) { mNodeDict.add(grass, grass.mBound); }
+    void AddGrass(SceneGrass& grass) { mNodeDict.add(grass, *grass.mBound); }
     void AddBuild(const Bounds& bound) {
         mNodeDict.forEachCell(bound, [&](SceneNode& node) { node.Trigger(bound, [](SceneGrass& grass) { grass.Hide(); }); });
     }
