@@ -272,12 +272,12 @@ std::unordered_map<int32_t, TreeTemplate>& treeTemplates() {
     return all;
 }
 
-/// Variables that every tree has.
+/// Variables that every tree has. Scripts that list the variables of a tree rely on the order.
 const SharedVariable CommonVariables[] = {
     {"own", PooledRef<LogicUnit>()}, {"target", PooledRef<LogicUnit>()},
-    {"hited", false}, {"targetlock", false}, {"firsttimeslock", true}, {"faketarget", false}, {"firstlowHP", true},
-    {"faketargetPos", Vec3()}, {"targetPos", Vec3()}, {"runawaypos", Vec3()},
-    {"randomState", 0}, {"moveDis", 0.0f}, {"attackDis", 0.0f},
+    {"hited", false}, {"targetlock", false}, {"firsttimeslock", true},
+    {"faketargetPos", Vec3()}, {"faketarget", false}, {"targetPos", Vec3()},
+    {"randomState", 0}, {"runawaypos", Vec3()}, {"firstlowHP", true}, {"moveDis", 0.0f}, {"attackDis", 0.0f},
 };
 
 /// Parses the text of a template.
