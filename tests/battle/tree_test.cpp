@@ -19,6 +19,8 @@ TEST_F(TreeTest, ScriptsCreateAndRunTrees) {
     EXPECT_EQ(run("return trees:Contains(1200), units.mMonsterLst[0].mBTree.mPoolId"), "False;1200;");
     EXPECT_EQ(run("tree = trees:Spawn(1) tree:BindObject(units.mMonsterLst[0].gameObject, true) tree:Tick(0.3) "
                   "return tree:GetVariableValue('own') == units.mMonsterLst[0], tree:GetVariables().Count"), "True;16;");
+    EXPECT_EQ(run("local own = units.mMonsterLst[0] return tree:ToString() == own.gameObject.name .. ' UID:' .. own.mUid .. "
+                  "' AIID=1 root->root->born->记录出生点 result=SUCCESS'"), "True;");
     EXPECT_EQ(run("tree:Release() trees:Despawn(1, tree) tree:Tick(0.3) return trees:Spawn(1) == tree, trees:Spawn(1) == tree"),
               "True;False;");
 

@@ -375,13 +375,16 @@ void BTTree::Tick(float dt) {
                               fmt::format("BTTree {} {}", mPoolId, error.what()));
         mRoot->Clear();  // a node that is still running would throw again in every tick
     }
-    if (RegisterClass::DebugBTTree && mOwner)
-        logInfo(fmt::format("BTTree  curTask={} UID:{} AIID={} {}", mOwner->object().name, mOwner->mUid, mPoolId,
-                            mRoot->ToString()));
+    if (RegisterClass::DebugBTTree && mOwner) logInfo("BTTree  curTask=" + ToString());
     if (mState == State::ReleasedInTick)
         returnToPool();
     else
         mState = State::InUse;
+}
+
+std::string BTTree::ToString() const {
+    return fmt::format("{} UID:{} AIID={} {}", mOwner ? mOwner->object().name : "", mOwner ? mOwner->mUid : 0, mPoolId,
+                       mRoot->ToString());
 }
 
 void BTTree::Release() {
