@@ -1,4 +1,5 @@
 -- Scripted UI scenarios. They yield texts to screens_test.cpp: names of screens to check, and player input.
+local Gear = require "lib.gear"
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -253,6 +254,16 @@ function Scenarios.bag()
     waitFor("better jade", function() return GoodDataMgr.GetInstance:GetGoodByQuality(7102, 4) end)
     checkScreen "bag-fused"
     click "header.back"
+
+    local uid, seed = 1 << 30, 6003
+    local function push(count)  -- the server leaves the quality to the item's row
+        Router.GetInstance:RecvMsg(SocketType.TCP, messageID.SbagUpdate,
+                                   ProtobufExtention.Deserialize(sBagUpdate{Items = {{Uid = uid, Id = seed, Num = count}}}))
+    end
+    push(1)
+    local kind = Gear.detail(Gear.itemCell(GoodDataMgr.GetInstance:GetGood(uid))).kind
+    if kind ~= Items.kindText(seed) then error("wrong quality: " .. kind) end
+    push(0)
 end
 
 function Scenarios.heroes()

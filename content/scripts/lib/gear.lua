@@ -12,11 +12,14 @@ local function enhancementRow(piece, level)
     return EnhanceConfig.GetInstance:GetConfigItem(piece.mItemCfg.equipSlot * 100 + level)
 end
 
+--- Returns the quality of an item. A server can leave it to the item's row.
+local function qualityOf(good) return good.mQuality > 0 and good.mQuality or good.mItemCfg.quality end
+
 --- Returns the fields of a cell for an item of the bag.
 function Gear.itemCell(good)
     local isGear = good.mItemCfg.equipSlot > 0
     return {
-        id = good.mResId, quality = good.mQuality, good = good, key = good.mId,
+        id = good.mResId, quality = qualityOf(good), good = good, key = good.mId,
         count = not isGear and good.mNum or isGear and good.Level > 0 and "+" .. good.Level,
         tag = good:CheckEquiped() and Text.get("worn"),
     }
@@ -113,7 +116,7 @@ local function gearActions(piece)
     local materials = upgradeMaterials(piece)
     return {
         Gear.enhanceAction(piece),
-        consumingAction("upgrade", piece.mQuality >= TopQuality, materials, GoodDataMgr.GetInstance.mEquipAdvanceNum,
+        consumingAction("upgrade", qualityOf(piece) >= TopQuality, materials, GoodDataMgr.GetInstance.mEquipAdvanceNum,
                         function(uids) return {"EquipAdvance", piece.mId, uids} end),
         consumingAction("star", piece.Star >= TopStar, materials, 1,
                         function(uids) return {"EquipStar", piece.mId, uids[1] or 0} end),
@@ -127,7 +130,7 @@ local function fuseAction(material)
     local others = List.map(upgradeMaterials(material), function(unit) return unit.mId end)
     local missing = 2 - #others
     return {text = Text.get("fuse"), detail = Text.get("takes_copies", 2), request = {"EquipAdvance", material.mId, others},
-            reason = material.mQuality >= TopQuality and Text.get("highest")
+            reason = qualityOf(material) >= TopQuality and Text.get("highest")
                 or missing > 0 and Text.get("missing_copies", missing)}
 end
 
@@ -135,7 +138,7 @@ end
 function Gear.findUpgrade(hero)
     for _, worn in ipairs(List.map(hero:GetEquips())) do
         for _, piece in ipairs(List.map(GoodDataMgr.GetInstance:GetArrayByHeroId(hero.mId, worn.mItemCfg.equipSlot))) do
-            if piece.mQuality > worn.mQuality and not piece:CheckEquiped() then return piece end
+            if qualityOf(piece) > qualityOf(worn) and not piece:CheckEquiped() then return piece end
         end
     end
 end
@@ -146,7 +149,7 @@ function Gear.detail(cell)
     local isGear = good.mItemCfg.equipSlot > 0
     return {
         item = cell, name = Items.name(good.mResId), stars = isGear and good.Star or nil,
-        kind = Items.kindText(good.mResId, good.mQuality),
+        kind = Items.kindText(good.mResId, qualityOf(good)),
         text = Text.byId(good.mItemCfg.desc) .. (isGear and weaponSkillText(good) or "") .. pillEffectText(good),
         set = isGear and setDetail(good) or nil, values = isGear and statRows(good) or {},
         actions = isGear and gearActions(good) or good.mResId == GoodDataMgr.GetInstance.mSpecialId and {fuseAction(good)} or {},
