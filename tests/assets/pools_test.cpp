@@ -10,7 +10,8 @@ class PoolsTest : public AssetsTest {
    protected:
     PoolsTest() {
         device().packagedFolder = path("package/");
-        writeFile(path("package/Resources/templates/a.json"), R"({"name": "a", "components": [{"class": "PrefabNode"}]})");
+        writeFile(path("package/Resources/templates/a.json"),
+                  R"({"name": "a", "transform": {"rotation": [0, 90, 0]}, "components": [{"class": "PrefabNode"}]})");
         ModelConfig::GetInstance().load("id\tbundle\tasset\n-\n-\n1\tResources\ttemplates/a.json\n2\tnone\tb\n");
     }
     PoolMgr& pool = PoolMgr::GetInstance();
@@ -22,6 +23,7 @@ TEST_F(PoolsTest, ReuseTheOldestObjectFirst) {
     SceneObject *first = pool.LoadPrefab(1), *second = pool.LoadPrefab(1, {1, 2, 3}), *third = pool.LoadPrefab(1, {4, 5, 6});
     EXPECT_EQ(second->transform().position().y, 2);
     EXPECT_EQ(third->transform().position().y, 5);
+    EXPECT_EQ(third->transform().forward().z, 1) << "a new object at a position is not rotated";
     EXPECT_EQ(third->get<PrefabNode>()->mModelId, 1);
 
     const PooledRef<SceneObject> user(first);

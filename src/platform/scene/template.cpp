@@ -106,7 +106,10 @@ SceneObject& Template::instantiate(Transform* parent, const Vec3* position) cons
     std::vector<PendingComponent> pending;
     std::vector<SceneObject*> roots;
     for (const auto& tree : mRoots) roots.push_back(&build(*tree, parent, pending));
-    if (position) roots[0]->transform().setPosition(*position);
+    if (position) {
+        roots[0]->transform().setPosition(*position);
+        roots[0]->transform().setRotation({});
+    }
     for (const auto& [node, entry, component] : pending)
         tryRun(mFile + ": " + node.path, [&] { applyFields(entry.fields, *entry.type, component, &roots); });
     for (SceneObject* root : roots) root->runAwake();

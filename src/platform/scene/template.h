@@ -20,8 +20,8 @@ class Template : public Asset {
     ~Template() override;
 
     /// Creates all trees and sets their fields, then runs all onAwake hooks in the order of the file, then all onEnable
-    /// hooks. Logs fields that cannot be set. `position` is a world position for the first tree. Returns the first
-    /// tree's root.
+    /// hooks. Logs fields that cannot be set. With `position`, the first tree is at this world position, not rotated.
+    /// Returns the first tree's root.
     SceneObject& instantiate(Transform* parent = nullptr, const Vec3* position = nullptr) const;
 
    private:
