@@ -51,6 +51,7 @@ local function enterDungeon()
     clickButton "enter_dungeon"
     waitFor "OpenBattleUI"
 end
+Scenarios.enterDungeon = enterDungeon
 
 --- Closes a hint, stops the wheel of fortune, or takes the first skill. Returns whether a skill was taken.
 local function takeFirstSkill()

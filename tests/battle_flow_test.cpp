@@ -93,6 +93,17 @@ TEST_F(BattleFlowTest, SurvivesRestartsOfTheServer) {
     EXPECT_TRUE(waitUntil([&] { return listFiles(path("data/UnsentReports")).empty(); }));
 }
 
+/// The server gets the result of the run once: after the next sign-in.
+TEST_F(BattleFlowTest, ClosingTheGameStoresTheResult) {
+    startGame();
+    ASSERT_TRUE(waitForScripts());
+    for (const char* scenario : {"enter", "leave", "enterDungeon"}) go(scenario);
+    GameMgr::GetInstance().onAppQuit();
+    networkFrames(5);
+    server->editAccount("Tom", [](server::Account& account) { EXPECT_FALSE(account.run().has_end()); });
+    EXPECT_EQ(listFiles(path("data/UnsentReports")).size(), 1);
+}
+
 /// Neither the result screen nor the lobby waits for the reply. The server still receives the result and stores the
 /// loot.
 TEST_F(BattleFlowTest, SurvivesAServerThatDoesNotReply) {

@@ -231,8 +231,10 @@ void GameMgr::WinGameOver() {
     if (audio > 0) AudioManager::GetInstance().PlayUI(audio);
     endDungeon();
 }
-/// Closing the game gives up the run, so that the player keeps what it has earned.
+/// Closing the game gives up the run, so that the player keeps what it has earned. The connection closes first: the result is
+/// then only stored, and sent after the next sign-in. If it were sent now, the reply would come too late to prevent that.
 void GameMgr::onAppQuit() {
+    Router::GetInstance().CloseSocket();
     FailGameOver();
     ClearDatas();  // now, because the loop frees the objects to which the managers refer
 }
