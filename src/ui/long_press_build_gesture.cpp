@@ -15,6 +15,7 @@ std::shared_ptr<LongPressBuildGesture> LongPressBuildGesture::create(ui::Element
 }
 
 void LongPressBuildGesture::Enable(bool value) {
+    if (!value) stopTimer();
     if (!mHost) return;
     const auto self = shared_from_this();
     using Handler = void (LongPressBuildGesture::*)(ui::Event&);
@@ -24,7 +25,6 @@ void LongPressBuildGesture::Enable(bool value) {
         mHost->on(type).remove(this);
         if (value) mHost->on(type).add(this, [self, handle = handler](ui::Event& touch) { ((*self).*handle)(touch); });
     }
-    if (!value) stopTimer();
 }
 
 void LongPressBuildGesture::Dispose() {

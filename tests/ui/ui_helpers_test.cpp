@@ -329,6 +329,21 @@ TEST_F(UiHelpersTest, TellsATapFromAHold) {
     EXPECT_EQ(tap(0), "");
 }
 
+TEST_F(UiHelpersTest, ADisposedGestureReportsNoLongPress) {
+    SceneObject::create("timers").add<ObjectMgr>();
+    ui::Group& host = shown(0, 0, 200, 200);
+    const auto gesture = LongPressBuildGesture::create(&host);
+    int presses = 0;
+    gesture->on("onLongPressAction").add(nullptr, [&presses](ui::Event&) { ++presses; });
+    frames(1);
+    ui::Root::get().touchBegin(0, 50, 50);
+    host.dispose();  // the page closes under the finger, a moment before its script disposes the gesture
+    frames(2, 0.1f);
+    gesture->Dispose();
+    frames(20, 0.1f);
+    EXPECT_EQ(presses, 0);
+}
+
 TEST_F(UiHelpersTest, ABlurLeavesItsEarlierTarget) {
     ui::Group &first = shown(0, 0, 100, 60), &second = shown(200, 0, 50, 50);
     const auto areas = [] {
