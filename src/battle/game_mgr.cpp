@@ -234,8 +234,10 @@ void GameMgr::WinGameOver() {
 /// Closing the game gives up the run, so that the player keeps what it has earned. The connection closes first: the result is
 /// then only stored, and sent after the next sign-in. If it were sent now, the reply would come too late to prevent that.
 void GameMgr::onAppQuit() {
-    Router::GetInstance().CloseSocket();
-    FailGameOver();
+    if (UnitMgr::GetInstance().mMajor) {  // before the hero appears nothing is earned, and the player can enter again for free
+        Router::GetInstance().CloseSocket();
+        FailGameOver();
+    }
     ClearDatas();  // now, because the loop frees the objects to which the managers refer
 }
 void GameMgr::EndGame() {

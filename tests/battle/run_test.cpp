@@ -46,6 +46,10 @@ TEST_F(RunTest, EndsWithTheProgram) {
     game.onAppQuit();
     EXPECT_EQ(scene->ends, 1);
 }
+TEST_F(RunTest, StaysOpenIfTheProgramEndsWhileItLoads) {
+    game.onAppQuit();
+    EXPECT_EQ(scene->ends, 0);
+}
 
 /// The statistics of a skill list its upgrades, whether they were learned before or after the skill.
 TEST_F(RunTest, SkillStatisticsListUpgrades) {
