@@ -1,7 +1,6 @@
 #include <regex>
 
 #include "config/tables.h"
-#include "config/tables/items.h"
 #include "lobby/player_data_mgr.h"
 #include "platform/ui/ui.h"
 #include "platform/scene/effect.h"

@@ -1,4 +1,3 @@
-#include "platform/files/json.h"
 #include "server/features.h"
 
 namespace server {

@@ -1,6 +1,5 @@
 // Renders a UI component to a video file while its transition "in" plays.
 #include <epoxy/gl.h>
-#include <fmt/format.h>
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,5 +1,4 @@
 -- Daily rewards for signing in. Each day the player can also claim one missed day.
-local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"

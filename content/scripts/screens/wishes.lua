@@ -10,7 +10,7 @@ local Text = require "lib.text"
 local Wishes = Page:new{title = "wishes", refreshesEverySecond = true,
                         events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"},
                         currencies = {Items.WishRibbon, Items.Fortune, Items.Stones}}
-local NormalTab, ChosenPrizeTab, StepTab = 1, 2, 3  -- tabs; the following ones are equipment sets
+local ChosenPrizeTab, StepTab = 2, 3  -- tabs; the following ones are equipment sets
 
 function Wishes:onOpen(tab)
     Page.onOpen(self, tab)
