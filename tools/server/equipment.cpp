@@ -3,18 +3,19 @@
 
 namespace server {
 
-constexpr int32_t TopQuality = 4, TopStar = 5;
+constexpr int32_t TopQuality = 4, TopStar = 5, WeaponSlot = 6;
 // Items that replace a second copy of the equipment as material: below the highest quality, and at the highest quality.
 constexpr int32_t CopyMaterial = 7102, TopCopyMaterial = 7104;
 
 namespace {
-bool isWeapon(const AccountContext& context, const msg::pItem& piece) {
-    return context.tables.items.GetConfigItem(piece.id())->equipSlot == WeaponSlot;
+/// Returns the slot in which a hero wears the item, or 0 if it is no equipment.
+int32_t slotOf(const AccountContext& context, const msg::pItem& item) {
+    return context.tables.items.GetConfigItem(item.id())->equipSlot;
 }
 
 /// Returns the enhancement row of an item at a level, or null at level 0 and above the highest level.
 const EnhanceCfgItem* enhancement(const AccountContext& context, const msg::pItem& piece, int32_t level) {
-    const int32_t slot = context.tables.items.GetConfigItem(piece.id())->equipSlot;
+    const int32_t slot = slotOf(context, piece);
     for (const auto row : context.tables.enhancements.rows())
         if (row->type == slot && row->level == level) return row.get();
     return nullptr;
@@ -55,7 +56,7 @@ void addStar(AccountContext& context, msg::pItem& piece) {
 /// Enhances an item by one level (`type` 1) or by as many as the player can pay for (2).
 void enhance(AccountContext& context, const msg::cEquipEnhance& request, msg::sEquipEnhance&) {
     msg::pItem& piece = pieceOf(context, request.uid());
-    require(isEquipment(context, piece.id()), eResult::NotFoundItem);
+    require(slotOf(context, piece) > 0, eResult::NotFoundItem);
     int32_t steps = 0;
     do {
         const EnhanceCfgItem* next = enhancement(context, piece, piece.lv() + 1);
@@ -78,7 +79,7 @@ void upgrade(AccountContext& context, const msg::cEquipUpgrade& request, msg::sE
     const msg::pItem before = target;
     const bool isTop = target.quality() >= TopQuality;
     require(request.costs_size() == (isTop ? 1 : 2), eResult::NotEnogouhCost);
-    if (!isEquipment(context, target.id())) {
+    if (slotOf(context, target) < 1) {
         require(!isTop, eResult::LvLimit);
         require(std::ranges::all_of(request.costs(), [&](int32_t uid) { return uid == before.uid(); }),
                 eResult::NotEnogouhCost);
@@ -102,7 +103,7 @@ void upgrade(AccountContext& context, const msg::cEquipUpgrade& request, msg::sE
 
 void raiseStar(AccountContext& context, const msg::cEquipStar& request, msg::sEquipStar& reply) {
     msg::pItem& piece = pieceOf(context, request.uid());
-    require(isEquipment(context, piece.id()), eResult::NotFoundItem);
+    require(slotOf(context, piece) > 0, eResult::NotFoundItem);
     payMaterial(context, piece, request.cost());
     addStar(context, piece);
     *reply.add_items() = piece;
@@ -123,7 +124,7 @@ void reset(AccountContext& context, const msg::cEquipReset& request, msg::sEquip
 
 void updateEquipmentStats(const AccountContext& context, msg::pItem& piece) {
     constexpr int32_t GearHealth = 40, WeaponAttack = 8;  // of an item of the lowest quality
-    const bool weapon = isWeapon(context, piece);
+    const bool weapon = slotOf(context, piece) == WeaponSlot;
     const EnhanceCfgItem* level = enhancement(context, piece, piece.lv());
     piece.mutable_mainattr()->set_attr(weapon ? msg::attack : msg::hpMax);
     piece.mutable_mainattr()->set_value((weapon ? WeaponAttack : GearHealth) * (piece.quality() + 1) *

@@ -19,7 +19,6 @@ int32_t remainingPlayTime(const Account& account, int64_t now);
 void gainExp(AccountContext& context, int32_t exp);  ///< adds experience of the account, not of a hero
 
 constexpr int32_t LevelsPerTier = 36;  // of a hero
-constexpr int32_t WeaponSlot = 6;
 /// Returns an attribute of the selected hero.
 int32_t heroAttribute(const AccountContext& context, msg::eAttr attribute);
 /// Computes the attributes of an equipment item from its type, quality, level and stars.

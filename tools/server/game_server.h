@@ -29,7 +29,7 @@ class GameServer {
     /// Closes all connections, as if the network had failed.
     void closeConnections();
     /// Ends the session of the account with this login code, if it has one. Reason 2 means a sign-in on another device.
-    void kick(const std::string& code, int32_t reason = 1);
+    void kick(const std::string& code, int32_t reason);
     /// Reads or changes the account with this login code, which is created if there is none. Its client receives the changes.
     void editAccount(const std::string& code, const std::function<void(server::Account&)>& edit);
 

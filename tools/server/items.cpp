@@ -129,11 +129,6 @@ void removeFromStack(AccountContext& context, int32_t uid, int32_t count) {
     if (stack.num() == 0) items.erase(std::ranges::find(items, uid, &msg::pItem::uid));
 }
 
-bool isEquipment(const AccountContext& context, int32_t item) {
-    const auto row = context.tables.items.GetConfigItem(item);
-    return row && row->equipSlot > 0;
-}
-
 /// Adds equipment to the bag. Equipment does not stack: each unit becomes an item with its own uid.
 static void addEquipment(AccountContext& context, msg::pItem item, Items& granted) {
     const int32_t count = item.num();

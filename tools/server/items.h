@@ -72,6 +72,4 @@ int32_t addClamped(int64_t a, int64_t b);
 /// Returns a random index; its probability is proportional to its weight. At least one weight must be above 0.
 size_t weightedRandom(Random& random, const std::vector<int64_t>& weights);
 
-bool isEquipment(const AccountContext& context, int32_t item);
-
 }  // namespace server
