@@ -65,7 +65,6 @@ class FullGameTest : public NetworkTest {
         settings().open(path("data/settings.json"));
         protectedSettings().open(path("data/secrets.json"), true);
         WebRequest::allowPlainHttp(true);
-        LaunchView::sAutoAccept = false;
         gameRandom().seed(1);
     }
     ~FullGameTest() override {

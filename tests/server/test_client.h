@@ -62,11 +62,10 @@ class TestClient {
         waitFor(messageID::SguideList);
     }
     /// Reads until the server closes the connection.
-    bool waitForClose() {
+    void waitForClose() {
         std::error_code error;
         std::array<char, 4096> bytes;
         while (!error) mSocket.read_some(asio::buffer(bytes), error);
-        return true;
     }
 
     std::map<messageID, std::string> otherPackets;

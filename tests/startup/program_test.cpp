@@ -76,28 +76,28 @@ class ProgramTest : public GameTest {
     static constexpr int Never = 1 << 30;
     /// Starts the client with its log in a file, through the launcher unless the options name a package. It is killed after this
     /// many changes to its data folder.
-    Process start(const Strings& options, const std::string& data = "data", int changes = Never) {
+    Process start(const Strings& options, int changes = Never) {
         const bool isClient = std::ranges::find(options, "--package") != options.end();
         // No leak check for a client that will be killed: it would take longer than the test.
         const std::string sanitizer = std::string("verify_asan_link_order=0:detect_leaks=") + (changes == Never ? "1" : "0");
         Strings command = {"/bin/sh", "-c", "exec \"$@\" 2>>'" + path("log") + "'", "sh", "env",
                          "LD_PRELOAD=" + fs::relative(pathBesideProgram("libkill_on_write.so")).string(),
-                         "KILL_FOLDER=" + path(data), "KILL_AFTER=" + std::to_string(changes),
+                         "KILL_FOLDER=" + path("data"), "KILL_AFTER=" + std::to_string(changes),
                          "ASAN_OPTIONS=" + sanitizer, "LC_ALL=C",
                          pathBesideProgram(isClient ? "client" : "launcher"), "--headless", "--speed", "1000",
-                         "--data", path(data)};
+                         "--data", path("data")};
         if (!isClient) command.insert(command.end(), {"--build", path("build")});
         command.insert(command.end(), options.begin(), options.end());
         if (std::ranges::find(options, "--game") == options.end()) command.insert(command.end(), {"--game", "127.0.0.1:1"});
         return Process(command);
     }
-    /// Starts the game within this process, which is ten times as fast. Returns the output of its script.
-    std::string startInProcess(const std::string& data, const std::string& resources) {
+    /// Starts the game with the data folder `copy` in this process: this is ten times as fast. Returns what its script prints.
+    std::string startInProcess(const std::string& resources) {
         restart();
         BuildSettings::get().load(path("build/settings.json"));
         BuildSettings::get().set("resourceUrl", resources);
         device().packagedFolder = contentFolder("old") + "/package/";
-        device().dataFolder = path(data + "/");
+        device().dataFolder = path("copy/");
         LaunchView::sAutoAccept = true;
         GameStartup start;
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
@@ -249,7 +249,7 @@ TEST_P(InterruptedUpdateTest, LeavesOneCompleteRelease) {
         std::string firstLine;
         {
             Process interrupted = start({"--package", contentFolder("old") + "/package", "--resources", server.address(),
-                                         "--settings", path("build/settings.json")}, "data", changes);
+                                         "--settings", path("build/settings.json")}, changes);
             firstLine = firstScriptLine(interrupted);
         }
         if (firstLine == updated) {
@@ -260,7 +260,7 @@ TEST_P(InterruptedUpdateTest, LeavesOneCompleteRelease) {
         const auto startCopy = [&](const std::string& address) {
             removeFiles(path("copy"));
             if (fs::exists(path("data"))) fs::copy(path("data"), path("copy"), fs::copy_options::recursive);
-            return startInProcess("copy", address);
+            return startInProcess(address);
         };
         ASSERT_EQ(startCopy(server.address()), updated);
         const std::string line = startCopy("http://127.0.0.1:1/");
