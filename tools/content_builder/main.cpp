@@ -37,7 +37,7 @@ static int build(const std::string& content, const std::string& out, const std::
     std::set<std::string> printed;
     const auto printError = [&](const std::string& error) {
         hasNoErrors = false;
-        // An error in a template is found in every file that inherits from it.
+        // Some files are read twice, for example templates that others inherit.
         if (printed.insert(error).second) std::fprintf(stderr, "%s\n", error.c_str());
     };
     for (const std::string& error : report.errors) printError(error);
