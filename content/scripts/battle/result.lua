@@ -11,7 +11,6 @@ local Timer = require "lib.timer"
 local Widgets = require "lib.widgets"
 
 local Result = {}
-local ReplyTimeout = 5  -- seconds; then the result is shown without the server's reply
 local view, timer
 local dungeonToRepeat  -- dungeon to start again when the lobby is open
 
@@ -120,10 +119,10 @@ local function showLoot(reply)
     end)
 end
 
---- Opens the result after ReplyTimeout seconds at the latest. Called when the run has ended and its report was sent.
+--- Opens the result without the reply if the server does not answer. Called when the run has ended and its report was sent.
 function Result.startTimeout()
     if timer or view then return end
-    timer = Timer.after(ReplyTimeout, function() NotifyMgr.GetInstance:SendMsg(GameEvent.OpenBattleResultUI, {}) end)
+    timer = Timer.after(Server.ReplyTimeout, function() NotifyMgr.GetInstance:SendMsg(GameEvent.OpenBattleResultUI, {}) end)
 end
 
 function Result.show(reply)

@@ -5,7 +5,6 @@ local Text = require "lib.text"
 
 local SkillInfo = {}
 local MaxShownLevel = 5  -- number of dots
-local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 local qualities = {[5] = 2, [6] = 3}  -- `detailCtr` of upgrades to quality; others have quality 1
 
 --- Returns the row of SkillConfig, or nil for the id 0.
@@ -70,7 +69,7 @@ function SkillInfo.card(row)
     local quality = qualities[row.detailCtr]
     return {
         icon = Items.iconById(row.icon), title = Text.byId(row.name), body = SkillInfo.description(row),
-        school = schools[row.sect] or "dragon", schoolName = schools[row.sect] and Text.byId(1300 + row.sect) or "",
+        school = Items.schools[row.sect] or "dragon", schoolName = Items.schools[row.sect] and Text.byId(1300 + row.sect) or "",
         isNew = SkillInfo.isActive(row),
         tag = SkillInfo.isActive(row) and Text.get("new") or quality and Text.byId(1100 + quality) or "",
         level = level, dots = level > 0, result = summary(row),

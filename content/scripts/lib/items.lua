@@ -10,9 +10,9 @@ Items.shopTab = {
     [Items.Stones] = 6, [Items.Coins] = 5, [Items.Stamina] = 5, [Items.Dew] = 1, [Items.WishRibbon] = 2,
     [Items.Fortune] = 3, [Items.RelicShard] = 3,
 }
+Items.schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}  -- pages of the components Portrait and Card
 local FirstPill, LastPill = 52, 56  -- item types
 local MonsterIcons = 12100  -- icon ids of monsters, by type
-local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
 -- Row for items that a newer server may have, but these tables do not.
 local unknown = {title = 0, quality = 0, type = 0, iconSprite = 0, desc = 0, typeName = 0}
@@ -44,7 +44,7 @@ function Items.icon(id)
 end
 
 --- Returns the portrait of a hero for a row of HeroConfig.
-function Items.heroPortrait(hero) return "ui://common/Portrait#" .. (schools[hero.schtype] or "sword") end
+function Items.heroPortrait(hero) return "ui://common/Portrait#" .. (Items.schools[hero.schtype] or "sword") end
 
 --- Returns the icon of a monster. Monsters of one type have the same last two digits in all dungeons.
 function Items.monsterIcon(id) return Items.iconById(MonsterIcons + id % 100) end
