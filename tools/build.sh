@@ -1,5 +1,4 @@
-# Functions that install missing packages and build, for `run`, `test`, `bench` and scripts in tools/. Source this file in the
-# project's folder.
+# Functions that install missing packages and build, for other scripts. Source this file in the project's folder.
 
 # ./test, ./bench and ./package have no options: any argument that begins with a dash, such as --help, prints the comment at their
 # top.

@@ -2,6 +2,7 @@
 -- collects pickups, and prefers new skills to upgrades. The script `measure` adds this file and its Config to a copy of the
 -- content.
 local Config = require "logic.bot_config"  -- {name, dungeon, runs, task, hero, health, attack}
+local Items = require "lib.items"
 local List = require "lib.list"
 local PausingWindows = require "battle.pausing_windows"
 local Server = require "lib.server"
@@ -12,7 +13,6 @@ local UiDriver = require "lib.ui_driver"
 
 local DecisionInterval = 0.2  -- seconds between two decisions
 local Directions = 16         -- directions to choose from, besides standing still
-local Stamina, Invitation = 5, 5111  -- item ids
 
 local function game() return GameMgr.GetInstance end
 local function units() return UnitMgr.GetInstance end
@@ -278,7 +278,7 @@ end
 --- minute; without a choice of a skill `firstChoice` is the end of the run. Times are in seconds if their name does not say
 --- otherwise.
 local function playRun(limit)
-    runTestCommand(Stamina .. " 20")
+    runTestCommand(Items.Stamina .. " 20")
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Config.dungeon})
     while not GameMgr.GetInstance or not units().Major or not game().mMap or game().mTime == 0 do coroutine.yield() end
     blocked = {}
@@ -473,7 +473,7 @@ local main = coroutine.create(function()
     GuideDataMgr.GetInstance:DeleteGuide(1)  -- skips the tutorial
     runTestCommand("realm " .. Config.dungeon)
     if Config.hero > 1 then
-        runTestCommand(Invitation .. " 1")
+        runTestCommand(Items.Invitation .. " 1")
         request(Server.request, "RoleUnlock", {Config.hero, 1})
         request(Server.request, "RoleSelect", {Config.hero})
     end
