@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include <google/protobuf/dynamic_message.h>
 #include <google/protobuf/text_format.h>
 
 #include "game_test.h"
@@ -19,14 +18,9 @@ class FeaturesTest : public GameTest {
     /// Sends the request cNAME with fields in protobuf text format and returns the `result` field of the reply. Also
     /// sets `reply` to the body of the reply and `pushes` to the ids of the pushes that it caused.
     msg::eResult request(const std::string& name, const std::string& fields = {}) {
-        const auto make = [](const std::string& type) {
-            const auto* found =
-                google::protobuf::DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + type);
-            return google::protobuf::MessageFactory::generated_factory()->GetPrototype(found)->New();
-        };
-        const std::unique_ptr<google::protobuf::Message> request(make("c" + name)), answer(make("s" + name));
-        EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(fields, request.get()));
         const auto id = static_cast<messageID>(msg::messageID_descriptor()->FindValueByName("C" + name)->number());
+        const auto request = newMessage(id), answer = newMessage(replyTo(id));
+        EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(fields, request.get()));
         client->otherPackets.clear();
         client->sendBytes(TestClient::frame(id, request->SerializeAsString()) + TestClient::frame(messageID::Cheart));
         client->waitFor(messageID::Sheart);

@@ -1,13 +1,8 @@
-#include <google/protobuf/dynamic_message.h>
 #include <google/protobuf/text_format.h>
 
 #include "game_test.h"
 #include "net/request.h"
 #include "server/session_manager.h"
-
-using google::protobuf::DescriptorPool;
-using google::protobuf::Message;
-using google::protobuf::MessageFactory;
 
 /// Simulates a player who claims all rewards, equips the best items, spends all coins on them, and plays eight runs a
 /// day. Calls the session manager directly, because a connection would be too slow.
@@ -31,13 +26,9 @@ class ProgressionTest : public GameTest, public server::ClientConnection {
 
     /// Sends the request cNAME with fields in protobuf text format. Returns whether it was granted.
     bool request(const std::string& name, const std::string& fields = {}) {
-        const auto make = [](const std::string& type) {
-            const auto* found = DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + type);
-            return std::unique_ptr<Message>(MessageFactory::generated_factory()->GetPrototype(found)->New());
-        };
-        const auto request = make("c" + name), answer = make("s" + name);
-        EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(fields, request.get()));
         const auto id = static_cast<messageID>(msg::messageID_descriptor()->FindValueByName("C" + name)->number());
+        const auto request = newMessage(id), answer = newMessage(replyTo(id));
+        EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(fields, request.get()));
         mAwaited = replyTo(id);
         sessions.receive(*this, id, request->SerializeAsString());
         EXPECT_TRUE(answer->ParseFromString(mReply));

@@ -188,8 +188,7 @@ TEST_F(ServerTest, RandomRequestsKeepAccountsValid) {
         for (int i = 0; i < 400; ++i) {
             const auto all = requests();
             const auto& type = *all[random() % all.size()];
-            const std::unique_ptr<google::protobuf::Message> request(
-                google::protobuf::MessageFactory::generated_factory()->GetPrototype(&type)->New());
+            const auto request = newMessage(idOf(type));
             for (int index = 0; index < type.field_count(); ++index) {
                 const auto* field = type.field(index);
                 const auto* access = request->GetReflection();
