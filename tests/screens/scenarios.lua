@@ -4,6 +4,7 @@ local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"
+local Server = require "lib.server"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 local UiDriver = require "lib.ui_driver"
@@ -214,7 +215,6 @@ end
 
 --- Opens two pages with errors: one cannot be created; the other one has a wrong row and a button that fails.
 function Scenarios.scriptErrors()
-    local Page = require "lib.page"
     Page:new{title = "bag", events = {"RefreshPakage"}}:show()
     waitFor("the lobby", function() return find "entryBar" end)
     local action = {text = "Sniff", onClick = function() NotThere() end}
@@ -405,7 +405,6 @@ end
 
 --- Requests two lists of winners. The reply to the first request does not reach the scripts.
 function Scenarios.lostReply()
-    local Server = require "lib.server"
     local replies = {}
     local function requestWinners(dungeon)
         Server.sendMessage("WinList", {id = dungeon}, function(reply) replies[dungeon] = reply and reply.id or "none" end)
@@ -423,7 +422,7 @@ end
 --- Receives a refusal for a reason that only a newer server knows.
 function Scenarios.unknownRefusal()
     local shown
-    require("lib.server").sendMessage("WinList", {id = 1}, nil, function(text) shown = text end)
+    Server.sendMessage("WinList", {id = 1}, nil, function(text) shown = text end)
     Router.GetInstance:RecvMsg(SocketType.TCP, messageID.SwinList, ProtobufExtention.Deserialize(sWinList{result = 99}))
     assert(shown == Text.byId(301), shown)
 end
@@ -624,7 +623,7 @@ end
 
 --- Plays from the first day to the last dungeon and does only what the lobby recommends. Each dungeon is won at once.
 function Scenarios.followRecommendations()
-    local Guide, Server = require "lib.guide", require "lib.server"
+    local Guide = require "lib.guide"
     local Last, Steps = 6, 400
     local buttons = {gear = {"wear", "enhance"}, heroes = {"wear", "open", "swallow", "level_up", "claim"}, relics = {"wake"},
                      tasks = {"claim", "welcome"}}
@@ -811,7 +810,6 @@ local seed = 0
 local function clickRandomly(acceptsRefusals)
     seed = seed + 1
     math.randomseed(seed)
-    local Server = require "lib.server"
     local onError, pressed, refusal = Server.onError, {}, nil
     function Server.onError(text)
         if text == Text.get("no_reply") then return end  -- the test runs faster than the network
