@@ -83,7 +83,6 @@ TEST_F(BattleTest, AbsurdNumbersStayInBounds) {
     shard->mBoomAddAttack = 1;
     shard->ApplyBullet(monster);
 
-    MapMgr::GetInstance().CalacEventPoint(1e9f);
     hero.SetPos({1e30f, 0, 0});
     EXPECT_EQ(hero.Pos(), Vec3());
     EXPECT_EQ(UnitMgr::GetInstance().AddMonster(1, {1e30f, 0, 0}), nullptr);

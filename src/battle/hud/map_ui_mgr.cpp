@@ -70,7 +70,7 @@ void HurtPoolMgr::Despawn(std::shared_ptr<Hurt> hurt) {
 }
 void HurtPoolMgr::PreLoad(DamageNumber type, int32_t count) {
     if (indexOf(type) >= TypeCount) return;
-    for (int32_t i = 0; i < std::min(count, MapUIMgr::MaxNumbers); ++i) Despawn(make(type));
+    for (int32_t i = 0; i < count; ++i) Despawn(make(type));
 }
 std::shared_ptr<Hurt> HurtPoolMgr::Spawn(DamageNumber type, int32_t hurtNum, Vec3 pos) {
     if (indexOf(type) >= TypeCount) return nullptr;

@@ -95,9 +95,9 @@ Vec3 MapMgr::nearestIn(const CellSet& cells, int32_t first, int32_t last) const 
     return mCenterPos;
 }
 Vec3 MapMgr::CalacEventPoint(float radius) const {
-    constexpr int32_t Rings = 5, MaxRadius = 100;
+    constexpr int32_t Rings = 5;
     Log::d("CalacEventPoint radius=", radius);
-    const int32_t r = std::clamp(toInt(radius), 0, MaxRadius), left = toInt(mCenterPos.x) - r, bottom = toInt(mCenterPos.z) - r;
+    const int32_t r = std::max(toInt(radius), 0), left = toInt(mCenterPos.x) - r, bottom = toInt(mCenterPos.z) - r;
     for (int32_t x = left; x <= left + 2 * r; ++x)
         for (int32_t z = bottom; z <= bottom + 2 * r; ++z)
             if (mEventDict.has(x, z)) return cornerOf(x, z);

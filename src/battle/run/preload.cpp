@@ -77,17 +77,15 @@ void GamePreLoadMgr::BeginPreLoad(std::function<void()> callback) {
     startCoroutine(GameMgr::GetInstance(), load(std::move(callback)));
 }
 Coroutine GamePreLoadMgr::load(std::function<void()> callback) {
-    constexpr int32_t MaxPerModel = 500;  // further objects are created when they are needed
     while (!mLoadQueue.empty()) {
         const int32_t id = mLoadQueue.front();
         mLoadQueue.pop_front();
         const auto row = findRow<ModelConfig>(id);
         if (!row) continue;
-        const int32_t count = std::min(row->preload, MaxPerModel);
         if (mLoadedDict[id] == Unit)
-            UnitPoolMgr::GetInstance().PreLoad(id, count);
+            UnitPoolMgr::GetInstance().PreLoad(id, row->preload);
         else
-            PoolMgr::GetInstance().PreLoadPrefab(id, count);
+            PoolMgr::GetInstance().PreLoadPrefab(id, row->preload);
         co_yield NextFrame();
     }
     if (callback) callback();
