@@ -79,7 +79,6 @@ class Bullet_BaoZhaDan : public IBulletBase {
     static constexpr Aim requiredAim = Aim::AtPosition;
     static constexpr BulletRule bulletRules[]{Aim::Ahead};
     Vec3 mTargetPos;
-    float landingDelay() const { return mTime; }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
     UpdateResult onUpdate(float dt) override;
 

@@ -43,7 +43,7 @@ struct Skill_BaoZhaDan : Volleys {
         const Vec3 target = Vec3{heroPos().x, 0, heroPos().z} + randomOffset(0);
         const auto* const bomb = dynamic_cast<Bullet_BaoZhaDan*>(
             fireFromRow(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .targetPos = target}));
-        if (bomb) setDuration(showEffectOnMap(0, target, mUnit->mEulerY), bomb->landingDelay());
+        if (bomb) setDuration(showEffectOnMap(0, target, mUnit->mEulerY), bomb->mTime);
     }
     void onEnd() override {}
 };

@@ -100,11 +100,8 @@ void LogicMonster::startTree() {
     mBTree->set("attackDis", mSkillDataLst.empty() ? 0 : mSkillDataLst[0].mCfg->attackDis);
     mBTree->set("moveDis", mCfg->moveDis);
 }
-void LogicMonster::releaseTree() {
-    if (BTTree* tree = std::exchange(mBTree, {}).get()) tree->Release();
-}
 void LogicMonster::RemoveBoom() {
-    releaseTree();
+    if (BTTree* tree = std::exchange(mBTree, {}).get()) tree->Release();
     onLeave();
 }
 void LogicMonster::Release() {

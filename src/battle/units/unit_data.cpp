@@ -34,16 +34,13 @@ void UnitData::initAttr(eAttr kind, int32_t value) {
 }
 int32_t UnitData::Attack() const { return toInt(std::floor(mMultAttack * static_cast<float>(mAttack))); }
 
-void UnitData::applyDamageMultipliers(int32_t& damage) const {
-    if (mMultHit > 1) damage = scaled(mMultHit, damage);
-    applyDamageReduction(damage);
-}
 /// Damage reduction may absorb a whole hit, but never turns it into healing.
 void UnitData::applyDamageReduction(int32_t& damage) const {
     if (mWoundMult > 0.0001f) damage = scaled(std::max(1 - mWoundMult, 0.0f), damage);
 }
 void UnitData::HandleHurt(int32_t& damage, EAttackType) {
-    applyDamageMultipliers(damage);
+    if (mMultHit > 1) damage = scaled(mMultHit, damage);
+    applyDamageReduction(damage);
     SetHP(addSaturated(mHp, -int64_t{damage}));
 }
 

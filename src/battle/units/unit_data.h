@@ -68,7 +68,6 @@ class UnitData : public IPoolData {
     void Release() override {}
 
    protected:
-    void applyDamageMultipliers(int32_t& damage) const;
     void applyDamageReduction(int32_t& damage) const;
 };
 
