@@ -4,13 +4,12 @@
 #include "battle/core/directions.h"
 #include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
+#include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_prop.h"
 #include "battle/map/map_render_mgr.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
 #include "platform/class_binding.h"
-#include "platform/scene/renderables.h"
-#include "platform/ui/root.h"
 
 void MapMgr::OnDestory() {
     mItems.clear();
@@ -82,13 +81,6 @@ void MapMgr::CollectExpItems() { forEachListed(&MapData::CollectExpPropItems); }
 
 // ------------------------------------------------------------------ bindings for scripts
 
-static Vec2 WorldToFgui(MapMgr&, Vec3 pos) {
-    const Camera* const camera = Camera::main();
-    if (!camera) return {};
-    const Vec3 pixel = camera->worldToScreen(pos);
-    const float unit = ui::Root::get().unit();
-    return {pixel.x / unit, pixel.y / unit};
-}
 /// Returns the item in a cell that decides whether something can be built there.
 static MapData* GetBuildOrFarm(MapMgr& map, int32_t x, int32_t z) {
     MapGrid* const grid = map.grid().find(x, z);
@@ -136,7 +128,7 @@ static ClassBinding<MapMgr> mapMgr("Game.Map.MapMgr", {
          const auto bits = static_cast<uint32_t>(key);
          return Vec3{static_cast<float>(bits & 0xFFFF), 0, static_cast<float>(bits >> 16)};
      })},
-    {"WorldToFgui", method(WorldToFgui)},
+    {"WorldToFgui", method([](MapMgr&, Vec3 pos) { return worldToUi(pos).value_or(Vec2()); })},
     {"CheckCanBornMonster", &MapMgr::CheckCanBornMonster},
     {"CheckEventPointInMap", &MapMgr::CheckEventPointInMap},
     {"CalacPotPoints", &MapMgr::CalacPotPoints},
