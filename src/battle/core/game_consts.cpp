@@ -27,8 +27,8 @@ static int32_t layerMask(std::initializer_list<Layer> layers) {
 
 void GameConsts::initConsts() {
     registerLayers({{"Hero", Hero}, {"Obstruct", Obstruct}, {"Rock", Rock}, {"Water", Water}, {"FlyMonster", FlyMonster},
-                  {"Monster", Monster}, {"Boss", Boss}, {"FlyBoss", FlyBoss}, {"Plant", Plant}, {"Build", Build},
-                  {"Partner", Partner}});
+                    {"Monster", Monster}, {"Boss", Boss}, {"FlyBoss", FlyBoss}, {"Plant", Plant}, {"Build", Build},
+                    {"Partner", Partner}});
     heroMask = layerMask({Hero});
     monsterMask = layerMask({Monster, Boss, FlyMonster, FlyBoss});
     sceneUnitMask = layerMask({Hero, Monster, Boss, FlyMonster, FlyBoss});

@@ -204,5 +204,4 @@ SkillBinding<Skill_XuanLongJi> xuanLongJi(EHeroSkillType::XuanLongJi, "Skill_Xua
     {"mTBullet", &JiParams::mTBullet, enable(TBullet)},
     {"mPerAngle", &JiParams::mPerAngle, set(TotalAngle)},
 });
-
 }  // namespace

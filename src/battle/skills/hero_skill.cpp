@@ -106,7 +106,7 @@ void PositiveSkillData::onUpdate(float dt) {
 void PositiveSkillData::beginUse() {
     mCdTime = mMaxCdTime;
     mUnit->mActions.notify(PassiveActions::SkillUsed, &PassiveAction::onSkillUsed, mAttackType,
-                         static_cast<EHeroSkillType>(mCfg->type));
+                           static_cast<EHeroSkillType>(mCfg->type));
 }
 /// A probability of 100 still fails if the roll is 100.
 int32_t PositiveSkillData::rollCastCount() const {

@@ -174,5 +174,4 @@ SkillBinding<Skill_BingXuanFeng> bingXuanFeng(EHeroSkillType::BingXuanFeng, "Ski
     {"mZheDieMove", &XuanFengParams::mZheDieMove, enable(ZhuanShu2)},
     {"mMaxAreaMult", &XuanFengParams::mMaxAreaMult, set(AreaBigger)},
 });
-
 }  // namespace

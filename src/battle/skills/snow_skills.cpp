@@ -163,5 +163,4 @@ SkillBinding<Skill_TiaoZhuXueTuan> tiaoZhuXueTuan(EHeroSkillType::TiaoZhuXueTuan
     {"mJuXueBulletId", &TiaoZhuParams::mJuXueBulletId, bullet(JuXueChenLing)},
     {"mAreaMultValue", &TiaoZhuParams::mAreaMultValue, add(AreaBigger)},
 }, {FIELDS(Skill_TiaoZhuXueTuan, mPos, mCount)});
-
 }  // namespace

@@ -246,5 +246,4 @@ SkillBinding<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, "
 }, {
     FIELDS(Skill_ZhuMoJianZhen, mTargetPos, mMonster, mEffect),
     readOnlyList<&Skill_ZhuMoJianZhen::mPoints>("mPoints")}, LockFields);
-
 }  // namespace

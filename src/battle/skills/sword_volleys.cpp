@@ -171,5 +171,4 @@ SkillBinding<Skill_DaQianJianXia> daQianJianXia(EHeroSkillType::DaQianJianXia, "
 }, {
     FIELDS(Skill_DaQianJianXia, mTargetPos, mEffect),
     forwardMember<&Skill_DaQianJianXia::params, &DaQianParams::mFuXia>("mBindMajor")});
-
 }  // namespace

@@ -216,5 +216,4 @@ SkillBinding<Skill_ZhuXingLeiFa> zhuXingLeiFa(EHeroSkillType::ZhuXingLeiFa, "Ski
     {"mArea", &ZhuXingParams::mArea, enable(Area)},
     {"mScale", &ZhuXingParams::mScale, add(AreaBigger)},
 }, {}, LightningPoolFields);
-
 }  // namespace

@@ -317,5 +317,4 @@ SkillBinding<Skill_QiuLingLeiYu> qiuLingLeiYu(EHeroSkillType::QiuLingLeiYu, "Ski
     {"mInterval", &QiuLingParams::mInterval, set(Interval)},
     {"mTime", &QiuLingParams::mTime, add(TimeAdding)},
 }, {FIELDS(Skill_QiuLingLeiYu, mPos, mEffect)});
-
 }  // namespace
