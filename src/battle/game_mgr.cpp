@@ -27,7 +27,6 @@
 #include "net/router.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
-#include "platform/system/device.h"
 
 void GameMgr::update() {
     if (!MapMgr::TryGetInstance() || mPauseGame) return;

@@ -7,7 +7,6 @@
 #include "battle/game_mgr.h"
 #include "battle/passives/types.h"
 #include "battle/skills/hero_skill.h"
-#include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "config/tables/skills.h"
 #include "foundation/notify_mgr.h"

@@ -1,8 +1,7 @@
 #include "battle/bullets/spinning_bullets.h"
 
-#include "battle/bullets/types.h"
+#include "battle/core/countdown.h"
 #include "battle/core/type_binding.h"
-#include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 
 void SpinningBullet::onBegin(const BulletArgs&) {

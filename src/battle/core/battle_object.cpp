@@ -7,7 +7,6 @@
 
 #include "platform/class.h"
 #include "platform/log.h"
-#include "platform/memory_pool.h"
 #include "platform/scripts/report_error.h"
 
 void logUpdateError(const Object& object, int32_t row, const std::exception& error) {

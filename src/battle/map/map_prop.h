@@ -1,11 +1,9 @@
 #pragma once
-#include "assets/pool_data_mgr.h"
 #include "battle/map/map_data.h"
 #include "battle/map/prop_item.h"
 #include "config/tables/maps.h"
 
 class LogicHero;
-struct MapPropCfgItem;
 
 /// An item that the hero can pick up. Lies where it was dropped, flies to the hero when near enough, and takes effect on arrival.
 class MapProp : public MapData {

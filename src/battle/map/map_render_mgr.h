@@ -2,7 +2,6 @@
 #include "battle/map/map_item.h"
 #include "foundation/singleton.h"
 #include "platform/fifo.h"
-#include "platform/value.h"
 
 /// Pools of the models that scripts place on the map. A script chooses the id of a pool.
 class MapRenderMgr : public SingletonBase<MapRenderMgr> {

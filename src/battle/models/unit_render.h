@@ -4,7 +4,6 @@
 #include "assets/prefab_node.h"
 #include "battle/buffs/buff.h"
 #include "battle/core/game_consts.h"
-#include "battle/core/types.h"
 #include "platform/scene/animator.h"
 
 class BoxFigure;

@@ -1,7 +1,6 @@
 // Passive skills whose bonus depends on the hero's HP, qi, speed or pickup range.
 #include "battle/passives/cooldown.h"
 #include "battle/passives/passive_binding.h"
-#include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "battle/passives/cooldown.h"
 #include "battle/passives/passive_binding.h"
 #include "battle/skills/triggered_skills.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
 #include "config/tables/skills.h"

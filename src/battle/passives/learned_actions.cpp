@@ -1,7 +1,6 @@
 // Passive skills that change the hero when they are learned. Those with a class apply only the difference at a higher level.
 #include "battle/game_mgr.h"
 #include "battle/passives/passive_binding.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
 

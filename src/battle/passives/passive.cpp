@@ -3,11 +3,9 @@
 #include "battle/core/table_rows.h"
 #include "battle/map_events/map_event.h"
 #include "battle/passives/passive_binding.h"
-#include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/skills.h"
-#include "foundation/log.h"
 
 float PassiveAction::value(int32_t i) const { return mCfg ? valueAt(mCfg->attrvalue, i) : 0; }
 void PassiveAction::setValue(int32_t i, float value) {

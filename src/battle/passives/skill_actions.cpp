@@ -4,7 +4,6 @@
 #include "battle/passives/passive_binding.h"
 #include "battle/skills/triggered_skills.h"
 #include "battle/skills/types.h"
-#include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
 

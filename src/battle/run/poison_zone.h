@@ -1,6 +1,4 @@
 #pragma once
-#include <memory>
-
 #include "platform/ref.h"
 
 struct MapPoisonousCfgItem;

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "battle/core/saturating_math.h"
-#include "platform/ref.h"
 
 class LogicMonster;
 class PositiveSkillData;

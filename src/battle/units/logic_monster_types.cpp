@@ -1,7 +1,6 @@
 // The classes derived from `LogicMonster`.
 #include "battle/bullets/bullet.h"
 #include "battle/map/map_mgr.h"
-#include "battle/models/unit_render.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"

@@ -4,7 +4,6 @@
 #include "assets/pool_data_mgr.h"
 #include "battle/core/types.h"
 #include "battle/core/saturating_math.h"
-#include "platform/value.h"
 
 class LogicMonster;
 enum class eAttr : int32_t;
