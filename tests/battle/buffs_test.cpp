@@ -1,7 +1,6 @@
 #include <sstream>
 
 #include "battle/battle_test.h"
-#include "battle/buffs/types.h"
 
 /// For each type a buff is added twice, then a second row of the same type that lasts longer.
 TEST_F(BattleTest, BuffsChangeAValueWhileTheyLast) {

@@ -1,5 +1,4 @@
 #include "battle/battle_test.h"
-#include "battle/skills/types.h"
 #include "platform/scripts/script.h"
 
 /// A hero of each school, who dashes 5 m in half a second in the direction of the last movement.

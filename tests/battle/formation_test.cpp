@@ -1,5 +1,4 @@
 #include "battle/battle_test.h"
-#include "battle/skills/types.h"
 
 TEST_F(BattleTest, StarFormationHitsOncePerLine) {
     LogicHero& hero = battle.hero();

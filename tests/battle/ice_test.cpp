@@ -1,7 +1,6 @@
 #include "battle/battle_test.h"
 #include "battle/bullets/ice_bullets.h"
 #include "battle/core/limits.h"
-#include "battle/skills/types.h"
 
 TEST_F(BattleTest, ClawsAlternateAndGrantQiOnce) {
     LogicHero& hero = battle.hero();

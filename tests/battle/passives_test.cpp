@@ -1,8 +1,6 @@
 #include <sstream>
 
 #include "battle/battle_test.h"
-#include "battle/passives/types.h"
-#include "battle/skills/types.h"
 
 using enum EPassiveSkillType;
 

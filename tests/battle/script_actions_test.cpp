@@ -1,6 +1,5 @@
 // Callbacks that scripts register in a battle, and references that scripts keep.
 #include "battle/battle_test.h"
-#include "battle/passives/types.h"
 #include "platform/scripts/script.h"
 
 /// Each list takes a table with a function `HandleAction`. Its result replaces the value that it may change.

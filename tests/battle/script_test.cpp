@@ -6,7 +6,6 @@
 #include "battle/battle_test.h"
 #include "battle/camera_mgr.h"
 #include "battle/run/preload.h"
-#include "battle/skills/types.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_registry.h"
 #include "platform/scene/collision.h"

@@ -1,5 +1,4 @@
 #include "battle/battle_test.h"
-#include "battle/skills/types.h"
 
 namespace {
 using enum ESkillAttrType;

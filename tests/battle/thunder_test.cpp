@@ -1,6 +1,5 @@
 #include "battle/battle_test.h"
 #include "battle/bullets/thunder_bullets.h"
-#include "battle/skills/types.h"
 #include "foundation/notify_mgr.h"
 
 TEST_F(BattleTest, ChainLightningNeverJumpsBack) {
