@@ -6,7 +6,6 @@
 #include "assets/asset_mgr.h"
 #include "platform/media/video_player.h"
 #include "platform/files/texture.h"
-#include "platform/coroutine.h"
 
 /// Loads assets from bundles. A bundle's name is its path without extension, in upper or lower case. Bundles are loaded
 /// on first use. The functions return null if the bundle or the asset is missing.

@@ -3,7 +3,6 @@
 #include <google/protobuf/message.h>
 
 #include "platform/class_binding.h"
-#include "platform/message.h"
 
 using google::protobuf::Message;
 

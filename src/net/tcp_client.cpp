@@ -5,7 +5,6 @@
 #include <thread>
 
 #include "foundation/log.h"
-#include "net/packet.h"
 #include "platform/system/url.h"
 
 namespace Tcp {

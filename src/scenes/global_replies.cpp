@@ -14,7 +14,6 @@
 #include "lobby/npc_data_mgr.h"
 #include "lobby/player_data_mgr.h"
 #include "lobby/raffle_mgr.h"
-#include "lobby/relic_mgr.h"
 #include "lobby/seven_mgr.h"
 #include "lobby/shop_mgr.h"
 #include "lobby/sign_mgr.h"

@@ -3,7 +3,6 @@
 #include "assets/bundle_mgr.h"
 #include "config/config_mgr.h"
 #include "config/language_utils.h"
-#include "flow/loading_helper.h"
 #include "flow/scene_mgr.h"
 #include "foundation/file_path_mgr.h"
 #include "foundation/res_config.h"

@@ -1,7 +1,6 @@
 #include "assets/audio_manager.h"
 #include "lobby/player_data_mgr.h"
 #include "lobby/raffle_mgr.h"
-#include "lobby/relic_mgr.h"
 #include "lobby/sign_mgr.h"
 #include "platform/text.h"
 #include "scenes/reply_steps.h"
