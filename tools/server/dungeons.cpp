@@ -1,5 +1,4 @@
 #include "config/cell_parser.h"
-#include "config/dash_upgrades.h"
 #include "platform/files/json.h"
 #include "server/features.h"
 
@@ -37,8 +36,10 @@ void start(AccountContext& context, const msg::cDungeonStart& request, msg::sDun
     rollBossLoot(context, map->bossnum, run);
     *reply.mutable_bossloot() = run.loot();
     const int32_t school = context.tables.heroes.GetConfigItem(context.account.player().roleid())->schtype;
-    for (const auto skill : context.tables.skills.rows())
-        if (!isDashUpgrade(*skill) || isForSchool(*skill, school)) reply.add_skills(skill->id);
+    for (const auto skill : context.tables.skills.rows()) {
+        const bool isDashUpgrade = skill->initial && !skill->skillpool;  // one without a school is for all heroes
+        if (!isDashUpgrade || skill->sect == 0 || skill->sect == school) reply.add_skills(skill->id);
+    }
 }
 
 void recordFastestRun(AccountContext& context, const msg::cDungeonEnd& report) {
