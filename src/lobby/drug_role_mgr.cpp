@@ -67,7 +67,7 @@ void DrugRole::Update(const NonNullPtr<msg::pDrugRole>& data) {
     for (const auto& buff : *mDrugBuffs) buff->SetState();
     for (const auto& buff : recordsOf<msg::pDrugBuff>({data, msg::pDrugRole::kDrugBuffsFieldNumber})) {
         const auto matches = [&](const DrugBuff& held) { return held.mId == buff->id(); };
-        buffMerger.merge(*mDrugBuffs, findIndex(*mDrugBuffs, matches), buff, MergeMode::AddOrUpdate);
+        buffMerger.merge(*mDrugBuffs, findIndex(*mDrugBuffs, matches), buff);
     }
     std::erase_if(*mDrugBuffs, [](const NonNullPtr<DrugBuff>& buff) { return buff->mRemoved; });
 }

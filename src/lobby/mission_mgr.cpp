@@ -18,8 +18,7 @@ bool MissionData::isFinish() const { return mTime > 0 && !IsIng(); }
 /// Merges missions by their position in the server's list.
 static void mergeByIndex(std::vector<NonNullPtr<MissionData>>& held, const MessageList& missions) {
     size_t index = 0;
-    for (const auto& mission : recordsOf<msg::pMission>(missions))
-        recordMerger.merge(held, index++, mission, MergeMode::AddOrUpdate);
+    for (const auto& mission : recordsOf<msg::pMission>(missions)) recordMerger.merge(held, index++, mission);
 }
 
 void MissionMgr::Init(const NonNullPtr<msg::sMissionInfo>& missionInfo) {

@@ -89,13 +89,13 @@ void PlayerDataMgr::UpdatePowerShopInfo(const NonNullPtr<msg::sPowerShopInfo>& d
 void PlayerDataMgr::InitDungeonData(const NonNullPtr<msg::sDungeonList>& data) {
     size_t index = 0;
     for (const auto& dungeon : recordsOf<msg::pDungeon>({data, msg::sDungeonList::kDungeonsFieldNumber}))
-        dungeonMerger.merge(mDungeonLst, index++, dungeon, MergeMode::AddOrUpdate);
+        dungeonMerger.merge(mDungeonLst, index++, dungeon);
 }
 
 void PlayerDataMgr::UpdateDungeonData(const NonNullPtr<msg::sDungeonUpdate>& data) {
     for (const auto& dungeon : recordsOf<msg::pDungeon>({data, msg::sDungeonUpdate::kDungeonsFieldNumber})) {
         const auto matches = [&](const DungeonData& held) { return held.mId == dungeon->id(); };
-        dungeonMerger.merge(mDungeonLst, findIndex(mDungeonLst, matches), dungeon, MergeMode::AddOrUpdate);
+        dungeonMerger.merge(mDungeonLst, findIndex(mDungeonLst, matches), dungeon);
     }
 }
 

@@ -94,13 +94,12 @@ struct RecordMerger {
     void merge(OrderedMap<int32_t, NonNullPtr<T>>& held, const MessageList& records, MergeMode mode) const {
         for (const auto& record : recordsOf<Message>(records)) merge(held, record, mode);
     }
-    /// Merges a record into a list. `index` is that of the existing entry, or the size of the list if there is none.
-    void merge(std::vector<NonNullPtr<T>>& held, size_t index, const NonNullPtr<Message>& record, MergeMode mode) const {
-        if (index < held.size()) {
-            if (mode != MergeMode::AddNew) refresh(held[index], record);
-        } else if (mode != MergeMode::UpdateExisting) {
+    /// Updates an entry of a list. `index` is the size of the list if there is none yet: then adds one.
+    void merge(std::vector<NonNullPtr<T>>& held, size_t index, const NonNullPtr<Message>& record) const {
+        if (index < held.size())
+            refresh(held[index], record);
+        else
             held.push_back(make(record));
-        }
     }
 };
 
