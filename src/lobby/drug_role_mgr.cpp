@@ -72,8 +72,6 @@ void DrugRole::Update(const NonNullPtr<msg::pDrugRole>& data) {
     std::erase_if(*mDrugBuffs, [](const NonNullPtr<DrugBuff>& buff) { return buff->mRemoved; });
 }
 
-int32_t DrugRole::HoleCountLv() { return mHoleCountLv = atLeastOne(mHoleCountLv); }
-int32_t DrugRole::HoleEffectLv() { return mHoleEffectLv = atLeastOne(mHoleEffectLv); }
 int32_t DrugRole::HoleMaxCountLv() const {
     return static_cast<int32_t>(DrugHoleCountConfig::GetInstance().mCfgDict.size());
 }

@@ -48,8 +48,8 @@ class DrugRole : public Object {
 
     void InitData(const NonNullPtr<msg::pDrugRole>& data);
     void Update(const NonNullPtr<msg::pDrugRole>& data);
-    int32_t HoleCountLv();
-    int32_t HoleEffectLv();
+    int32_t HoleCountLv() const { return mHoleCountLv; }
+    int32_t HoleEffectLv() const { return mHoleEffectLv; }
     int32_t HoleMaxCountLv() const;
     int32_t HoleMaxEffecttLv() const;
     int64_t DrugTime() const;  ///< seconds until the pill in the first slot is used up, negative afterwards
