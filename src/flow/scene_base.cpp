@@ -4,7 +4,10 @@
 #include "platform/class_binding.h"
 
 void SceneBase::onEnable(const Args&) { regNotifies(); }
-void SceneBase::onDisable() { unRegNotifies(); }
+void SceneBase::onDisable() {
+    NotifyMgr::GetInstance().removeListeners(this);
+    Router::GetInstance().removeListeners(this);
+}
 
 void SceneBase::regNotify(GameEvent id, NotifyMgr::Callback handler) {
     NotifyMgr::GetInstance().OnMsg(id, std::move(handler), this);
@@ -12,11 +15,6 @@ void SceneBase::regNotify(GameEvent id, NotifyMgr::Callback handler) {
 
 void SceneBase::regNetNotify(messageID id, std::function<void(const std::string&)> handler) {
     Router::GetInstance().OnMsg(id, std::move(handler), this);
-}
-
-void SceneBase::unRegNotifies() {
-    NotifyMgr::GetInstance().removeListeners(this);
-    Router::GetInstance().removeListeners(this);
 }
 
 static ClassBinding<SceneBase> sceneBase("SceneBase", {

@@ -22,5 +22,4 @@ class SceneBase : public Object {
     /// Adds a listener. Does nothing if the scene has one for this event already; so does `regNetNotify`.
     void regNotify(GameEvent id, NotifyMgr::Callback handler);
     void regNetNotify(messageID id, std::function<void(const std::string& body)> handler);
-    void unRegNotifies();
 };
