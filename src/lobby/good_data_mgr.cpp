@@ -220,15 +220,10 @@ bool GoodDataMgr::CheckExistEquipByIndex(int32_t slot, int32_t heroId) const {
 
 // ------------------------------------------------------------------ sorted lists
 
-GoodList GoodDataMgr::equippedItems() const {
-    GoodList all = valuesOf(mBeEquipDataDict);
-    stableSort(all, sortEquips);
-    return all;
-}
-
 GoodList GoodDataMgr::itemsInCategories(int32_t first, int32_t last, bool reverse) const {
     GoodList all;
-    if (first == Equipment) all = equippedItems();
+    if (first == Equipment) all = valuesOf(mBeEquipDataDict);
+    stableSort(all, sortEquips);
     const auto add = [&](const GoodList& group) {
         for (const auto& good : group)
             if (good->mNum > 0) all.push_back(good);

@@ -86,7 +86,6 @@ class GoodDataMgr : public SingletonBase<GoodDataMgr> {
     void removeFromLists(const GoodBase& good);
     GoodList& sortedListOf(const GoodBase& good, int32_t quality);
     const GoodList& stacksOf(int32_t resId) const;  ///< empty if there is none
-    GoodList equippedItems() const;
     /// Returns the items of the categories `first` to `last`, the best quality first, or last with `reverse`.
     GoodList itemsInCategories(int32_t first, int32_t last, bool reverse) const;
     std::optional<GoodList> itemsInCategory(int32_t category, bool reverse) const;
