@@ -102,10 +102,9 @@ SceneObject* PoolMgr::createObject(int32_t id, const PrefabPool& pool, const Vec
 }
 
 void PoolMgr::PreLoadPrefab(int32_t id, int32_t count) {
-    constexpr int32_t MaxCount = 500;  // further objects are created when they are needed
     poolOf(id);
     const std::shared_ptr<PrefabPool> pool = mPoolDict[id];  // new objects may clear all pools
-    for (int32_t i = 0; i < std::min(count, MaxCount) && pool->mAsset; ++i) {
+    for (int32_t i = 0; i < count && pool->mAsset; ++i) {
         SceneObject* const object = createObject(id, *pool, nullptr);
         if (PrefabNode* node = object->get<PrefabNode>())
             node->Release();

@@ -33,7 +33,7 @@ class PoolMgr : public SingletonBase<PoolMgr> {
     SceneObject* LoadPrefab(int32_t id);
     SceneObject* LoadPrefab(int32_t id, Vec3 pos);
     SceneObject* PreLoadPrefab(int32_t id) { return LoadPrefab(id); }  ///< another name of `LoadPrefab`
-    void PreLoadPrefab(int32_t id, int32_t count);  ///< adds new objects to the pool, at most 500
+    void PreLoadPrefab(int32_t id, int32_t count);  ///< adds new objects to the pool
     std::shared_ptr<AudioClip> LoadAudioClip(int32_t id);
     /// Returns an object to its pool, or destroys it if the model has none.
     void Despawn(int32_t id, SceneObject* object);

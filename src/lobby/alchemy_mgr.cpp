@@ -24,8 +24,8 @@ void AlchemyFurnace::Updata(int32_t lv) {
 }
 
 void AlchemyFurnace::UpLv() {
-    Log::d("UpLv=", int64_t{mLv} + 1);
-    Updata(std::min(mLv, MaxLevel - 1) + 1);
+    Log::d("UpLv=", mLv + 1);
+    Updata(mLv + 1);
 }
 
 std::shared_ptr<FurnaceLvCfgItem> AlchemyFurnace::GetFurnaceLvCfg(int32_t lv) const {
