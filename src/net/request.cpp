@@ -12,7 +12,6 @@ using google::protobuf::Descriptor;
 using google::protobuf::DescriptorPool;
 using google::protobuf::FieldDescriptor;
 using google::protobuf::Message;
-using google::protobuf::MessageFactory;
 
 std::shared_ptr<Message> newMessage(messageID id) {
     std::string name = enumText(id);
@@ -20,7 +19,7 @@ std::shared_ptr<Message> newMessage(messageID id) {
     name[1] = static_cast<char>(std::toupper(name[1]));
     const Descriptor* type = DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + name);
     if (!type) throw ArgumentError("unknown message " + name);
-    return newMessage(*MessageFactory::generated_factory()->GetPrototype(type));
+    return newMessage(*type);
 }
 
 std::shared_ptr<Message> readMessage(messageID id, const std::string& body) {
