@@ -70,8 +70,6 @@ bool isNewerVersion(std::string_view a, std::string_view b) {
     return left > right;
 }
 
-void AppHeader::LoadFromFile(const std::string& path) { LoadFromBytes(readRequiredFile(path)); }
-
 /// Reads the lines from last to first, so that the first of two lines with the same key wins.
 void AppHeader::LoadFromBytes(const std::string& bytes) {
     if (bytes.empty()) throw FormatError("the version header is empty");
@@ -123,8 +121,6 @@ std::string AppHeader::text(const std::string& writtenAt) const {
 }
 
 std::string AssetMd5Cfg::ToString() const { return Log::join("Name=", mAssetName, " md5=", mMd5, " len=", length); }
-
-void AssetMd5Mgr::LoadFromFile(const std::string& path) { LoadFromBytes(readRequiredFile(path)); }
 
 void AssetMd5Mgr::LoadFromBytes(const std::string& bytes) {
     if (bytes.empty()) throw FormatError("the list of bundles is empty");

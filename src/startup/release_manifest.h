@@ -25,7 +25,6 @@ struct AppHeader {
     std::string mData;                                              ///< the text that was loaded last
 
     bool hasAllContent() const { return !assetBundleVersion.empty() && !configVersion.empty() && !luaCodeVersion.empty(); }
-    void LoadFromFile(const std::string& path);
     void LoadFromBytes(const std::string& bytes);
     void SetValue(const std::string& key, const std::string& value);
     void WriteToFile(const std::string& path) const;
@@ -48,7 +47,6 @@ struct AssetMd5Mgr {
     OrderedMap<std::string, AssetMd5Cfg> mAssetDict;
     std::string mData;  ///< the text that was loaded last
 
-    void LoadFromFile(const std::string& path);
     /// Replaces all entries. Throws a FormatError for invalid text or bundle names, and then changes nothing.
     void LoadFromBytes(const std::string& bytes);
     std::string text() const;

@@ -35,7 +35,7 @@ template <class File>
 File readReleaseManifest(const std::string& path) {
     File file;
     try {
-        if (fileExists(path)) file.LoadFromFile(path);
+        if (const auto bytes = readFile(path)) file.LoadFromBytes(*bytes);
         return file;
     } catch (const std::exception& error) {
         Log::w("ignoring ", path, ": ", error.what());
