@@ -24,7 +24,7 @@ ENUM(PoolEnum);
 
 class PoolDataMgr;
 
-/// Base of pooled data, such as skills, pickups and monster values, which is reused instead of allocated each time.
+/// Base of pooled data, such as the values of monsters, which is reused instead of allocated each time.
 class IPoolData : public Object {
    public:
     IPoolData& operator=(const IPoolData&) { return *this; }  // an item that gets new values stays in its pool
