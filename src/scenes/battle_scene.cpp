@@ -75,7 +75,7 @@ void BattleScene::onEvent(ESceneEvent id, const Args& body) {
 
 void BattleScene::onRefresh() {
     if (mSendRevive) C2SRevive(mReviveType);
-    if (mSendDungeon && mDungeonEndData) sendReport();
+    if (mSendDungeon) sendReport();
     if (mSendReRoll) C2SReRoll();
 }
 
