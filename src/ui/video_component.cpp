@@ -68,8 +68,7 @@ void VideoComponent::startPackaged(const std::string& file) {
 /// Adds a random number to the URL, so that caches do not return an old version.
 void VideoComponent::StartVideo(const std::string& url) {
     const char* separator = url.find('?') == url.npos ? "?" : "&";
-    constexpr int MaxSeconds = 300;  // for the whole download, against servers that never finish
-    fetch(WebRequest::get(url + separator + std::to_string(gameRandom().between(1, 99999)), MaxSeconds), url);
+    fetch(WebRequest::get(url + separator + std::to_string(gameRandom().between(1, 99999))), url);
 }
 
 void VideoComponent::fetch(std::shared_ptr<WebRequest> request, const std::string& name) {

@@ -69,9 +69,9 @@ struct WebRequest::Transfer {
     }
 };
 
-std::shared_ptr<WebRequest> WebRequest::get(const std::string& url, int timeoutSeconds) {
+std::shared_ptr<WebRequest> WebRequest::get(const std::string& url) {
     const std::shared_ptr<WebRequest> request(new WebRequest);
-    request->start(url, nullptr, timeoutSeconds);
+    request->start(url, nullptr);
     return request;
 }
 
@@ -102,7 +102,7 @@ void WebRequest::waitForActivity() {
 
 WebRequest::~WebRequest() = default;
 
-void WebRequest::start(const std::string& url, const std::string* json, int timeoutSeconds) {
+void WebRequest::start(const std::string& url, const std::string* json) {
     if (auto reason = urlError(url); !reason.empty()) return end(Result::ConnectionError, std::move(reason));
     mTransfer = std::make_unique<Transfer>();
     CURL* handle = mTransfer->handle;
@@ -117,7 +117,6 @@ void WebRequest::start(const std::string& url, const std::string* json, int time
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
     curl_easy_setopt(handle, CURLOPT_LOW_SPEED_LIMIT, 200L);  // gives up below this many bytes per second …
     curl_easy_setopt(handle, CURLOPT_LOW_SPEED_TIME, 30L);    // … for this many seconds
-    curl_easy_setopt(handle, CURLOPT_TIMEOUT, static_cast<long>(timeoutSeconds));
     curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
     curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");

@@ -25,8 +25,7 @@ class WebRequest : public Waitable {
         ProtocolError,    ///< the response has an error status, or the file does not exist
         DataError,        ///< the response was truncated, or the file cannot be read
     };
-    /// Starts a download. `timeoutSeconds` limits the whole request; 0 for no limit.
-    static std::shared_ptr<WebRequest> get(const std::string& url, int timeoutSeconds = 0);
+    static std::shared_ptr<WebRequest> get(const std::string& url);
     static std::shared_ptr<WebRequest> postJson(const std::string& url, const std::string& json);
     /// Reads a local file. The request is done when this function returns.
     static std::shared_ptr<WebRequest> fromFile(const std::string& path);
@@ -40,15 +39,14 @@ class WebRequest : public Waitable {
     bool done() const override;
     Result result() const { return mResult; }
     const std::string& error() const { return mError; }  ///< why the request failed; empty on success
-    /// True after 10 seconds without a connection, after 30 seconds
-    /// with hardly any data, or after the request's own timeout.
+    /// True after 10 seconds without a connection, or after 30 seconds with hardly any data.
     bool timedOut() const { return mTimedOut; }
 
     std::string bytes;  ///< the response's body or the file's content
 
    private:
     WebRequest() = default;
-    void start(const std::string& url, const std::string* json, int timeoutSeconds = 0);
+    void start(const std::string& url, const std::string* json);
     void end(Result result, std::string error);
     struct Transfer;
     std::unique_ptr<Transfer> mTransfer;
