@@ -110,7 +110,6 @@ constexpr bool takesObject = false;
 template <class R, class T>
 constexpr bool takesObject<R (*)(T&)> = std::derived_from<T, Object>;
 
-struct Member;
 /// Copies a property's setter to an address that never changes.
 Member* storeSetter(Member setter);
 

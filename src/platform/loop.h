@@ -70,7 +70,6 @@ class Loop {
     /// Deactivates all root objects without `keepAcrossScenes`, so that searches skip them, and destroys them at the
     /// end of the frame.
     void destroyScene();
-    const std::vector<SceneObject*>& objects() const { return mObjects; }  ///< in order of creation
 
    private:
     friend class Component;
@@ -127,7 +126,7 @@ class Loop {
     std::vector<WaitingCoroutine> mWaitingCoroutines;
     std::vector<Delay> mDelays;
     std::vector<Move> mMoves;
-    std::vector<SceneObject*> mObjects;
+    std::vector<SceneObject*> mObjects;  // in order of creation
     std::vector<SceneObject*> mObjectsToDestroy, mDestroyedObjects;
     std::vector<Component*> mComponentsToDestroy, mDestroyedComponents;
     std::vector<Garbage> mToDelete, mDeleting;

@@ -1,9 +1,7 @@
 #pragma once
 #include <concepts>
 #include <cstdint>
-#include <functional>
 #include <memory>
-#include <type_traits>
 
 #include "platform/error.h"
 
@@ -129,9 +127,4 @@ class RecordPtr : public std::shared_ptr<T> {
         return this->get();
     }
     T& operator*() const { return *operator->(); }
-};
-
-template <class T>
-struct std::hash<Ref<T>> {
-    size_t operator()(const Ref<T>& ref) const { return std::hash<uint64_t>()(ref.id()); }
 };
