@@ -189,8 +189,7 @@ void Loop::destroyRequested() {
     if (mObjectsToDestroy.empty() && mComponentsToDestroy.empty()) return;
     const auto objects = std::exchange(mObjectsToDestroy, {});
     const auto components = std::exchange(mComponentsToDestroy, {});
-    for (SceneObject* object : objects)
-        if (!object->mIsDestroyed) destroyTree(*object);
+    for (SceneObject* object : objects) destroyTree(*object);
     for (Component* component : components)
         if (!component->mIsDestroyed) destroyComponents({component});
 

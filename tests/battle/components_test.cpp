@@ -130,7 +130,7 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
             end
             return table.unpack(wrong))", "test.lua", {made.components().back(), written});
         EXPECT_EQ(joinValues(wrong), "");
-        made.destroyNow();
+        made.destroy();
         frames(1);
     }
 }

@@ -154,7 +154,11 @@ TEST_F(LoopTest, DestroyEndsTheTreeThenItsHandles) {
     bell.tag = "bell";
     struct Watcher : Component {
         Ref<LifecycleRecorder> bell;
-        void onDestroy() override { sRecordedCalls.push_back(bell ? "still there" : "gone"); }
+        void onDestroy() override {
+            sRecordedCalls.push_back(bell ? "still there" : "gone");
+            EXPECT_THROW(SceneObject::create("late", &transform()), InvalidOperation);
+            EXPECT_THROW(object().add<LifecycleRecorder>(), InvalidOperation);
+        }
     };
     house.add<Watcher>().bell = &bell;
     const Ref<LifecycleRecorder> handle(&bell);
@@ -174,11 +178,6 @@ TEST_F(LoopTest, DestroyEndsTheTreeThenItsHandles) {
     HandleTable::expirePooledRefs(next);  // as when the object returns to its pool
     EXPECT_TRUE(now);
     EXPECT_FALSE(pooledNext.get());
-    next.destroyNow();
-    EXPECT_FALSE(now);
-    EXPECT_EQ(next.name, "next");  // the memory is kept until the end of the frame
-    EXPECT_THROW(SceneObject::create("late", &next.transform()), InvalidOperation);
-    EXPECT_THROW(next.add<LifecycleRecorder>(), InvalidOperation);
 }
 
 TEST_F(LoopTest, AnErrorEndsOneCallAndIsLoggedOnceASecond) {

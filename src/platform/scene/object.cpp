@@ -170,19 +170,6 @@ void SceneObject::destroy() {
     Loop::get().mObjectsToDestroy.push_back(this);
 }
 
-void SceneObject::destroyNow() {
-    if (mIsDestroyed) return;
-    Loop& loop = Loop::get();
-    loop.destroyTree(*this);
-    if (Transform* parent = mTransform->mParent) std::erase(parent->mChildren, mTransform);
-    std::vector<SceneObject*> objects;
-    collectTree(objects);
-    for (SceneObject* object : objects) {
-        for (Component* component : object->mComponents) HandleTable::release(*component);
-        HandleTable::release(*object);
-    }
-}
-
 // ------------------------------------------------------------------ bindings
 
 static const Class& componentClass(const std::string& name) {

@@ -189,9 +189,6 @@ class SceneObject final : public Object {
 
     /// Destroys the object and everything below it at the end of the frame.
     void destroy();
-    /// Destroys the object at once: its hooks run and all references to it become null. Its memory is freed at the end
-    /// of the frame.
-    void destroyNow();
     bool isDestroyed() const { return mIsDestroyed; }
 
     // For loaders that build a whole tree and set its fields before the first hook runs. Create all objects and
