@@ -4,7 +4,7 @@
 
 #include "foundation/build_settings.h"
 
-std::string scrambledName(std::string_view name) {
+static std::string scrambledName(std::string_view name) {
     const int64_t shift = BuildSettings::get().number("scrambleShift");
     const int64_t limit = BuildSettings::get().number("scrambleLimit");
     std::string scrambled(name);

@@ -6,8 +6,6 @@
 // scrambled: each byte is reduced by the build setting `scrambleShift`, and by one more if the byte, as a signed
 // number, is below `scrambleLimit`.
 
-std::string scrambledName(std::string_view name);
-
 /// Returns the path of a module's file in the scripts folder: for "logic.main", "logic/" with the scrambled "main" and
 /// the extension. A name that leads out of the folder gives a path that `isSafePath` rejects.
 std::string scriptPath(std::string_view module, std::string_view extension = ".xxx");

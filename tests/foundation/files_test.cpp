@@ -134,8 +134,8 @@ TEST_F(FilesTest, FilesAreReplacedAsAWhole) {
 TEST_F(FilesTest, InterruptedWritesAreRemoved) {
     const std::string running = "a.json." + std::to_string(getpid()) + ".new", killed = "a.json.999999999.new";
     for (const std::string& file : {running, killed, std::string("a.new")}) writeFile(path(file), "");
-    removeInterruptedWrites(path(""));
-    EXPECT_THAT(listFiles(path("")), testing::ElementsAre(running, "a.new"));
+    const FolderLock lock(path(""));
+    EXPECT_THAT(listFiles(path("")), testing::ElementsAre(running, "a.new", "lock"));
 }
 
 TEST_F(FilesTest, LocksExcludeOtherProcessesOnly) {

@@ -18,8 +18,8 @@ TEST_F(LogTest, StartsANewFileWhenTheOldOneIsLarge) {
         logInfo("the last line");
         std::_Exit(0);
     }, testing::ExitedWithCode(0), "");
-    EXPECT_GT(fileSize(path("log-before.txt")), 60u << 20);
-    EXPECT_LT(fileSize(path("log.txt")), 4u << 20);
+    EXPECT_GT(std::filesystem::file_size(path("log-before.txt")), 60u << 20);
+    EXPECT_LT(std::filesystem::file_size(path("log.txt")), 4u << 20);
     EXPECT_THAT(readFile(path("log.txt")).value_or(""), testing::EndsWith("the last line\n"));
 }
 

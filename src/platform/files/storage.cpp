@@ -108,7 +108,8 @@ std::string readRequiredFile(const std::string& path) {
 
 void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(path, bytes, 0644); }
 
-void removeInterruptedWrites(const std::string& folder) {
+/// Removes the temporary files of `writeFile` that killed processes have left in a folder.
+static void removeInterruptedWrites(const std::string& folder) {
     std::error_code missing;
     for (const auto& file : fs::directory_iterator(folder, missing)) {
         const fs::path path = file.path();
@@ -152,11 +153,6 @@ bool isSafePath(std::string_view path) {
 bool fileExists(const std::string& path) {
     std::error_code ignored;
     return fs::is_regular_file(path, ignored);
-}
-
-uint64_t fileSize(const std::string& path) {
-    struct stat about {};
-    return ::stat(path.c_str(), &about) == 0 ? static_cast<uint64_t>(about.st_size) : 0;
 }
 
 void removeFiles(const std::string& path) {

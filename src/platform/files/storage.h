@@ -8,20 +8,17 @@
 #include "platform/value.h"
 
 // Functions that write create missing parent folders. If the system reports an error, all functions throw an IoError,
-// except `fileExists` and `fileSize`.
+// except `fileExists`.
 
 /// Returns a whole file, or nullopt if it does not exist.
 std::optional<std::string> readFile(const std::string& path);
 std::string readRequiredFile(const std::string& path);  ///< throws an IoError if the file does not exist
 /// Writes a file atomically: to a temporary file that is renamed. An interruption leaves the old content.
 void writeFile(const std::string& path, std::string_view bytes);
-/// Removes the temporary files of `writeFile` that killed processes have left in a folder.
-void removeInterruptedWrites(const std::string& folder);
 /// Waits until all files below a folder are on the disk, so that a power failure cannot damage them.
 void syncFolder(const std::string& folder);
 uint64_t freeSpace(const std::string& folder);  ///< bytes that can still be written to the folder's disk
 bool fileExists(const std::string& path);  ///< true for a regular file, false for a folder
-uint64_t fileSize(const std::string& path);  ///< 0 if the file does not exist
 /// True for a relative path that cannot leave its folder: without "..", leading slash, backslash, colon or NUL.
 bool isSafePath(std::string_view path);
 /// Removes a file, or a folder with its content. Does nothing if there is neither.
