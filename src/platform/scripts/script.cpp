@@ -73,9 +73,8 @@ struct StackGuard {
     ~StackGuard() { lua_settop(L, top); }
 };
 
-void reserveStack(lua_State* L, size_t values) {
-    if (values > LUAI_MAXSTACK || !lua_checkstack(L, static_cast<int>(values) + 8))
-        throw ScriptError("too many arguments or nested calls");
+void reserveStack(lua_State* L, int values) {
+    if (!lua_checkstack(L, values + 8)) throw ScriptError("too many arguments or nested calls");
 }
 
 std::string callers;  // see noteCallers()
@@ -121,10 +120,10 @@ void runProtected(lua_State* L, int count, int results) {
 
 /// Calls the function on top of the stack and returns all its results.
 Args call(lua_State* L, const Args& arguments) {
-    const int top = lua_gettop(L);
-    reserveStack(L, arguments.size());
+    const int top = lua_gettop(L), count = static_cast<int>(arguments.size());
+    reserveStack(L, count);
     for (const Value& argument : arguments) pushValue(L, argument);
-    runProtected(L, static_cast<int>(arguments.size()), LUA_MULTRET);
+    runProtected(L, count, LUA_MULTRET);
     Args results;
     for (int i = top; i <= lua_gettop(L); ++i) results.push_back(readValue(L, i));
     return results;
@@ -257,7 +256,6 @@ void initScriptState(lua_State* L) {
 }
 
 ScriptEngine::ScriptEngine(Loader loader) : mState(luaL_newstate()), mLoader(std::move(loader)) {
-    if (!mState) throw std::bad_alloc();
     initScriptState(mState);
     openLibraries(mState);
     openMessages(mState);
@@ -360,7 +358,7 @@ void callScript(const ScriptValue& function, int count, const std::function<void
     if (!engine) throw ScriptError("the script engine was closed");
     lua_State* L = *engine;
     const StackGuard guard{L};
-    reserveStack(L, static_cast<size_t>(count));
+    reserveStack(L, count);
     function.registryRef()->push();
     pushArguments(L);
     runProtected(L, count, readResult ? 1 : 0);
@@ -404,10 +402,7 @@ static int resumeCoroutine(lua_State* L) {
         return lua_error(L);
     }
     if (count == 0) return lua_pushinteger(L, 0), 1;
-    if (!lua_checkstack(L, count)) {
-        lua_pop(thread, count);
-        return luaL_error(L, "a coroutine yielded too many values");
-    }
+    luaL_checkstack(L, count, "a coroutine yielded too many values");
     lua_xmove(thread, L, count);
     return count;
 }
