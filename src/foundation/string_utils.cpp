@@ -1,14 +1,11 @@
 #include "foundation/string_utils.h"
 
-#include <charconv>
+#include "platform/text.h"
 
 int32_t StringUtils::ToVersionCode(std::string_view verField) {
     if (verField.empty()) throw ArgumentError("verField is empty");
-    int32_t code = 0;
-    const char* const end = verField.data() + verField.size();
-    const auto [stop, error] = std::from_chars(verField.data(), end, code);
-    if (error != std::errc() || stop != end || code < 0)
-        throw FormatError("\"" + std::string(verField) + "\" is not a field of a version");
+    const auto code = parseNumber<int32_t>(verField);
+    if (code < 0) throw FormatError("a version has no negative fields");
     return code;
 }
 
