@@ -59,7 +59,7 @@ std::unique_ptr<Template::Node> Template::read(const Value& from, const std::str
         }
         children = &listOf(memberOf(from, "children"));
     } catch (const std::exception& error) {
-        throw FormatError(fmt::format("{}: {}: {}", mFile, node->path, error.what()));
+        throw FormatError(fmt::format("{}: {}: {}", name, node->path, error.what()));
     }
     for (const Value& child : *children) node->children.push_back(read(child, node->path));
     return node;
@@ -68,7 +68,6 @@ std::unique_ptr<Template::Node> Template::read(const Value& from, const std::str
 std::shared_ptr<Template> Template::parse(std::string_view json, const std::string& file) {
     const auto result = makeRecord<Template>();
     result->name = file;
-    result->mFile = file;
     const Value root = parseJson(json, file);
     if (!std::holds_alternative<Value::Map>(root.data)) throw FormatError(file + ": a template is a map");
     const Value& trees = memberOf(root, "objects");
@@ -102,7 +101,7 @@ SceneObject& Template::build(const Node& node, Transform* parent, std::vector<Pe
 }
 
 SceneObject& Template::instantiate(Transform* parent, const Vec3* position) const {
-    if (mRoots.empty()) throw FormatError(mFile + " is empty");
+    if (mRoots.empty()) throw FormatError(name + " is empty");
     std::vector<PendingComponent> pending;
     std::vector<SceneObject*> roots;
     for (const auto& tree : mRoots) roots.push_back(&build(*tree, parent, pending));
@@ -111,7 +110,7 @@ SceneObject& Template::instantiate(Transform* parent, const Vec3* position) cons
         roots[0]->transform().setRotation({});
     }
     for (const auto& [node, entry, component] : pending)
-        tryRun(mFile + ": " + node.path, [&] { applyFields(entry.fields, *entry.type, component, &roots); });
+        tryRun(name + ": " + node.path, [&] { applyFields(entry.fields, *entry.type, component, &roots); });
     for (SceneObject* root : roots) root->runAwake();
     return *roots[0];
 }

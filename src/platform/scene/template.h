@@ -30,5 +30,4 @@ class Template : public Asset {
     std::unique_ptr<Node> read(const Value& from, const std::string& parentPath) const;
     SceneObject& build(const Node& node, Transform* parent, std::vector<PendingComponent>& pending) const;
     std::vector<std::unique_ptr<Node>> mRoots;
-    std::string mFile;
 };
