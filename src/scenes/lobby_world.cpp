@@ -3,7 +3,6 @@
 #include "assets/bundle_mgr.h"
 #include "config/tables/resources.h"
 #include "flow/loading_helper.h"
-#include "platform/system/device.h"
 
 static constexpr int32_t LobbyWorldModelId = 10000;
 
@@ -13,10 +12,7 @@ bool loadLobbyWorld(std::function<void()> next) {
         Log::e("ModelConfig has no row ", LobbyWorldModelId, " for the lobby");
         return false;
     }
-    const auto finish = [next = std::move(next)] {
-        ++device().assetUnloads;
-        LoadingHelper::GetInstance().CloseLoading(next);
-    };
+    const auto finish = [next = std::move(next)] { LoadingHelper::GetInstance().CloseLoading(next); };
     if (!BundleMgr::GetInstance().LoadSceneAsync(row->bundle.value_or(""), row->asset.value_or(""), finish)) {
         Log::e("the lobby's scene cannot be loaded");  // the screens work without it
         Loop::get().destroyScene();

@@ -5,7 +5,6 @@
 #include "flow/scene_mgr.h"
 #include "platform/class_binding.h"
 #include "platform/ui/localisation.h"
-#include "platform/system/device.h"
 #include "services/ads_mgr.h"
 #include "services/appflyer_mgr.h"
 #include "services/firebase_mgr.h"
@@ -41,9 +40,6 @@ void LaunchApp::DestroyLauchUI() {
 
 void LaunchApp::DestoryLauch() {
     if (mLauchObj) mLauchObj->destroy();
-    // Requests to free unused assets and script memory.
-    ++device().assetUnloads;
-    ++device().garbageCollections;
 }
 
 static ClassBinding<LaunchApp, Component> launchApp("LaunchApp", {

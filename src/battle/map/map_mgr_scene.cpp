@@ -12,14 +12,12 @@
 #include "config/tables/resources.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
-#include "platform/system/device.h"
 
 void MapMgr::initScene(int32_t mapId, const std::function<void()>& callback) {
     mMapCfg = findRow<MapConfig>(mapId);
     const auto scene = findRow<ModelConfig>(mMapCfg ? mMapCfg->modelId : 0);
     const std::string name = scene ? scene->bundle.value_or("") : "";
     const bool loads = scene && BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback] {
-        ++device().assetUnloads;
         if (!MapMgr::GetInstance().initSceneRoot())
             return GameMgr::abortBattle("scene " + name + " has no `sceneRoot` with `model`, `effect` and `prop`");
         CameraMgr::GetInstance().ShowMainCamera();

@@ -17,7 +17,6 @@ struct Device {
     /// Opens a URL in the system's browser or app store, and calls
     /// `done` with the result. Callers pass checked URLs only.
     std::function<void(const std::string& url, std::function<void(bool isShown)> done)> openUrl;
-    int assetUnloads = 0, garbageCollections = 0;  ///< number of requests to free unused assets and script memory
 };
 Device& device();
 
