@@ -2,7 +2,6 @@
 #include <cmath>
 #include <cstdint>
 #include <random>
-#include <span>
 #include <vector>
 
 // Coordinates are left-handed: y points up, z forward, and yaw is atan2(x, z). All calculations use single precision.

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "assets/bundle_mgr.h"
 #include "config/tables/resources.h"
 #include "platform/class_binding.h"

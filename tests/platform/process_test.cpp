@@ -4,7 +4,6 @@
 #include <thread>
 
 #include "game_test.h"
-#include "platform/files/storage.h"
 
 struct ProcessTest : GameTest {};
 

@@ -1,10 +1,7 @@
 #include "platform/ui/ui.h"
 
-#include <fstream>
-
 #include "game_test.h"
 #include "platform/files/json.h"
-#include "platform/files/storage.h"
 #include "platform/ui/font.h"
 #include "platform/ui/localisation.h"
 #include "platform/system/device.h"

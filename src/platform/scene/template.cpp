@@ -2,9 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-#include <utility>
-
 #include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/log.h"

@@ -3,7 +3,6 @@
 
 #include <exception>
 #include <functional>
-#include <string>
 
 #include "platform/class_binding.h"
 

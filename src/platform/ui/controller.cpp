@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/ui/element.h"
 #include "platform/ui/root.h"
 #include "platform/ui/binding_helpers.h"
 

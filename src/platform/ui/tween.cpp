@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/ui/shape.h"
-#include "platform/log.h"
 #include "platform/loop.h"
 
 namespace ui {
