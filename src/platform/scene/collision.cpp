@@ -15,7 +15,8 @@ static std::vector<std::pair<std::string, int32_t>>& layers() {
     static std::vector<std::pair<std::string, int32_t>> names;
     return names;
 }
-int32_t layerIndex(std::string_view name) {
+/// Returns the index of a layer, or -1 if there is none with this name.
+static int32_t layerIndex(std::string_view name) {
     for (const auto& [layer, index] : layers())
         if (layer == name) return index;
     return -1;

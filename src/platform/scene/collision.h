@@ -5,10 +5,7 @@
 
 #include "platform/scene/object.h"
 
-/// Returns the index of a layer, or -1 if there is none with this name. A mask has one bit for each layer: bit 11 is
-/// layer 11.
-int32_t layerIndex(std::string_view name);
-/// Replaces the names and indices of all layers.
+/// Replaces the names and indices of all layers. A mask has one bit for each: bit 11 is layer 11.
 void registerLayers(std::initializer_list<std::pair<const char*, int32_t>> layers);
 
 /// A shape that queries find and other colliders can touch. It follows its object, and queries always see its current
