@@ -1,11 +1,28 @@
-#include "foundation/fps_display.h"
-
 #include <fmt/format.h>
 #include <malloc.h>
 
 #include "platform/class_binding.h"
 #include "platform/loop.h"
 #include "platform/system/device.h"
+#include "platform/ui/ui.h"
+
+/// A debugging component that shows frame rate and memory use in a corner of the screen. A button opens the panel.
+class FPSDisplay : public Component {
+   public:
+    float deltaTime = 0;  ///< smoothed frame time, in seconds
+    int totalFram = 60;   ///< frames per second, updated about once a second
+    int frame = 0;        ///< frames since the last update of `totalFram`
+    float time = 0;       ///< seconds since the last update of `totalFram`
+    bool inShow = false;  ///< whether the panel is open
+
+    void update() override;
+    void onDisable() override;
+
+   private:
+    void draw();
+    Ref<ui::Group> mPanel;
+    std::vector<Ref<ui::Text>> mLines;
+};
 
 void FPSDisplay::update() {
     deltaTime += (loop().time().unscaledDt - deltaTime) * 0.1f;
