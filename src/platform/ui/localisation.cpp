@@ -1,9 +1,10 @@
 #include "platform/ui/localisation.h"
 
+#include <tinyxml2.h>
+
 #include <charconv>
 #include <utility>
 
-#include "platform/files/xml.h"
 #include "platform/ui/definition.h"
 #include "platform/ui/font.h"
 #include "platform/ui/root.h"
@@ -30,12 +31,16 @@ void registerFont(const std::string& name, const std::string& file) {
 }
 
 void loadTranslations(std::string_view xml, const std::string& file) {
+    tinyxml2::XMLDocument document;
+    if (document.Parse(xml.data(), xml.size()) != tinyxml2::XML_SUCCESS) throw FormatError(file + ": " + document.ErrorStr());
+    const auto* const root = document.RootElement();
+    if (!root) throw FormatError(file + ": there is no element");
+    const auto orEmpty = [](const char* text) { return std::string(text ? text : ""); };
     Texts read;
-    for (XmlElement& element : readXml(xml, file)) {
-        const std::string& name = element.attributes["name"];
+    for (const auto* element = root->FirstChildElement("string"); element; element = element->NextSiblingElement("string")) {
+        const std::string name = orEmpty(element->Attribute("name"));
         const size_t hyphen = name.find('-');
-        if (element.name != "string" || hyphen == name.npos) continue;
-        read[name.substr(0, hyphen)][name.substr(hyphen + 1)] = std::move(element.text);
+        if (hyphen != name.npos) read[name.substr(0, hyphen)][name.substr(hyphen + 1)] = orEmpty(element->GetText());
     }
     sPreviousTexts = std::exchange(sTexts, std::move(read));
 }
