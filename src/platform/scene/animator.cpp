@@ -221,12 +221,10 @@ void Animator::animate() {
     if (!isPaused && speed != 0) advance(loop().time().dt * speed);
 }
 
-[[maybe_unused]] static const bool isRegistered = [] {
-    registerAssetLoader("motions", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
-        return AnimationStateMachine::parse(bytes, name);
-    });
-    return true;
-}();
+static std::shared_ptr<Asset> loadMotions(const std::string& bytes, const std::string& name) {
+    return AnimationStateMachine::parse(bytes, name);
+}
+[[maybe_unused]] static const bool isRegistered = (registerAssetLoader("motions", loadMotions), true);
 /// Refuses changes after onAwake(), which created the behaviours for the states of its state machine.
 static void setMotions(Animator& self, RecordPtr<AnimationStateMachine> motions) {
     if (self.isAwake()) throw InvalidOperation("the motions of an animator cannot change after it was created");

@@ -112,10 +112,6 @@ SceneObject& Template::instantiate(Transform* parent, const Vec3* position) cons
     return *roots[0];
 }
 
-[[maybe_unused]] static const bool isRegistered = [] {
-    registerAssetLoader("template", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
-        return Template::parse(bytes, name);
-    });
-    return true;
-}();
+static std::shared_ptr<Asset> load(const std::string& bytes, const std::string& name) { return Template::parse(bytes, name); }
+[[maybe_unused]] static const bool isRegistered = (registerAssetLoader("template", load), true);
 static ClassBinding<Template, Asset> templateClass("Template", {});

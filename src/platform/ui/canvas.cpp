@@ -146,20 +146,18 @@ static void setSprite(canvas::Image& image, const std::string& path) {
     if (!image.sprite && !path.empty()) ui::Root::get().reportMissing("there is no image \"" + path + "\"");
 }
 
-[[maybe_unused]] static const bool isRegistered = [] {
-    registerAssetLoader("atlas", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
-        const auto atlas = makeRecord<SpriteAtlas>();
-        const Value urls = parseJson(bytes, name);
-        for (const auto& [spriteName, url] : mapOf(urls)) {
-            const auto sprite = makeRecord<canvas::Sprite>();
-            sprite->name = spriteName;
-            sprite->url = textOf(url);
-            atlas->sprites[spriteName] = sprite;
-        }
-        return atlas;
-    });
-    return true;
-}();
+static std::shared_ptr<Asset> loadAtlas(const std::string& bytes, const std::string& name) {
+    const auto atlas = makeRecord<SpriteAtlas>();
+    const Value urls = parseJson(bytes, name);
+    for (const auto& [spriteName, url] : mapOf(urls)) {
+        const auto sprite = makeRecord<canvas::Sprite>();
+        sprite->name = spriteName;
+        sprite->url = textOf(url);
+        atlas->sprites[spriteName] = sprite;
+    }
+    return atlas;
+}
+[[maybe_unused]] static const bool isRegistered = (registerAssetLoader("atlas", loadAtlas), true);
 
 template <class... A>
 static std::vector<Member> signalMembers() {

@@ -343,16 +343,14 @@ void forEachText(const Value& package, const std::function<void(const std::strin
 
 using namespace ui;
 
-[[maybe_unused]] static const bool isRegistered = [] {
-    registerAssetLoader("package", [](const std::string& bytes, const std::string& file) -> std::shared_ptr<Asset> {
-        auto package = Package::parse(bytes, file);
-        // `Package::find` looks for the file of a name, and must not replace another package, which may be in use.
-        if (file != "ui/" + package->packageName() + ".json")
-            throw FormatError(fmt::format("{}: a package is named after its file, not \"{}\"", file, package->packageName()));
-        return package;
-    });
-    return true;
-}();
+static std::shared_ptr<Asset> loadPackage(const std::string& bytes, const std::string& file) {
+    auto package = Package::parse(bytes, file);
+    // `Package::find` looks for the file of a name, and must not replace another package, which may be in use.
+    if (file != "ui/" + package->packageName() + ".json")
+        throw FormatError(fmt::format("{}: a package is named after its file, not \"{}\"", file, package->packageName()));
+    return package;
+}
+[[maybe_unused]] static const bool isRegistered = (registerAssetLoader("package", loadPackage), true);
 static ClassBinding<Package, Asset> package("UI.Package", {
     {"name", property(&Package::packageName)},
     {"id", property(&Package::id)},
