@@ -98,15 +98,15 @@ TEST(Morton, InterleavesBits) {
 
 namespace {
 struct Tree {
-    Bounds box;
+    BoundingBox box;
     LinearSceneTree<Tree>::LeafEntries leafEntries;
-    Bounds bounds() const { return box; }
+    BoundingBox bounds() const { return box; }
 };
 /// A detector for all objects that touch a box.
 struct Window : IDetector {
-    Bounds box;
-    explicit Window(Bounds area) : box(area) {}
-    bool IsDetected(const Bounds& other) const override { return box.Intersects(other); }
+    BoundingBox box;
+    explicit Window(BoundingBox area) : box(area) {}
+    bool IsDetected(const BoundingBox& other) const override { return box.Intersects(other); }
     int GetDetectedCode(float x, float, float z, bool) const override {
         const Vec3 low = box.min(), high = box.max();
         const bool left = low.x <= x, right = high.x >= x, near = low.z <= z, far = high.z >= z;

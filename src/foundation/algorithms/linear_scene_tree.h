@@ -7,11 +7,11 @@
 #include "foundation/algorithms/morton.h"
 
 /// An axis-aligned bounding box.
-struct Bounds {
+struct BoundingBox {
     Vec3 center, size;
     Vec3 min() const { return center - size * 0.5f; }
     Vec3 max() const { return center + size * 0.5f; }
-    bool Intersects(const Bounds& other) const {  // also if the boxes only touch
+    bool Intersects(const BoundingBox& other) const {  // also if the boxes only touch
         const Vec3 low = min(), high = max(), otherLow = other.min(), otherHigh = other.max();
         return low.x <= otherHigh.x && high.x >= otherLow.x && low.y <= otherHigh.y && high.y >= otherLow.y &&
                low.z <= otherHigh.z && high.z >= otherLow.z;
@@ -22,7 +22,7 @@ struct Bounds {
 class IDetector {
    public:
     virtual ~IDetector() = default;
-    virtual bool IsDetected(const Bounds& box) const = 0;
+    virtual bool IsDetected(const BoundingBox& box) const = 0;
     /// Returns a bit mask of the quadrants around a point that the search area reaches: 1 for -x -z, 2 for -x +z, 4 for
     /// +x -z, 8 for +x +z.
     virtual int GetDetectedCode(float x, float y, float z, bool ignoreHeight) const = 0;
@@ -30,8 +30,8 @@ class IDetector {
 
 /// A quadtree over the ground plane that finds objects by their bounding boxes. Stores only the leaves that contain
 /// objects. An object is in every leaf that its box touches, and a search reports it once for each of them. `T` needs
-/// `Bounds bounds() const` and a member `LinearSceneTree<T>::LeafEntries leafEntries`. The tree does not own the
-/// objects: remove an object before it is destroyed.
+/// `BoundingBox bounds() const` and a member `LinearSceneTree<T>::LeafEntries leafEntries`. The tree does not own
+/// the objects: remove an object before it is destroyed.
 template <class T>
 class LinearSceneTree {
    public:
@@ -45,13 +45,13 @@ class LinearSceneTree {
         mDeltaWidth = size.x / cells;
         mDeltaHeight = size.z / cells;
     }
-    const Bounds& bounds() const { return mBounds; }
+    const BoundingBox& bounds() const { return mBounds; }
     int MaxDepth() const { return mMaxDepth; }
 
     /// Adds an object, unless it is outside of the area. Call it again after the object has moved.
     void Add(T& item) {
         Remove(item);
-        const Bounds box = item.bounds();
+        const BoundingBox box = item.bounds();
         if (mBounds.Intersects(box)) InsertToNode(item, box.min(), box.max(), rootArea());
     }
     void Remove(T& item) {
@@ -120,7 +120,7 @@ class LinearSceneTree {
             if (mask >> bit & 1) TriggerToNode(detector, handle, area.quadrant(bit & 2, bit & 1));
     }
 
-    Bounds mBounds;
+    BoundingBox mBounds;
     int mMaxDepth;
     float mDeltaWidth, mDeltaHeight;            // size of a leaf
     std::unordered_map<uint32_t, Leaf> mNodes;  // leaves by the Morton code of their cell
