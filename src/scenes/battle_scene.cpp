@@ -81,7 +81,7 @@ void BattleScene::onRefresh() {
 
 // ------------------------------------------------------------------ battle report
 
-/// Adds the hero's values to the battle report. Adds nothing if the player quits before the hero has spawned.
+/// Adds the hero's values to the battle report. Adds nothing if the run ends before the hero has spawned.
 static void addRole(msg::pDungeonRole& role) {
     const LogicHero* const unit = UnitMgr::GetInstance().mMajor.get();
     if (!unit) return;
